@@ -81,6 +81,10 @@ function compare(one: Facts, other: Facts): Match {
 export const comparePeople = (one: PersonRecord, other: PersonRecord): Match =>
   compare(factsOf(one), factsOf(other))
 
+/** An equal number is enough, also under another name. */
+export const isSamePerson = (one: PersonRecord, other: PersonRecord): boolean =>
+  ['same', 'same number'].includes(comparePeople(one, other))
+
 export interface FoundPerson<Known> {
   same?: Known
   /** Who else it could be, where nobody is certain to be the same. */

@@ -25,7 +25,7 @@ const claim = async (kind: string, orderId: number, fields: Row = {}): Promise<n
 
 test('a new oxygen record begins where its eligibility says, and is read back under its columns', async () => {
   const num = await order('처음')
-  await claim('oxygen', num, { residentNumber: '9001011000000', doctorLicense: '12345', homeCount: '1차' })
+  await claim('oxygen', num, { residentNumber: '9001011000001', doctorLicense: '12345', homeCount: '1차' })
   await claim('oxygen', num, { patientType: '기초' })
   const { data } = await ask(`GET /oxygenClaimData/${num}`)
   expect(data).toMatchObject([
@@ -33,7 +33,7 @@ test('a new oxygen record begins where its eligibility says, and is read back un
     {
       patient_type: '일반',
       status: '청구정보저장',
-      number: '9001011000000',
+      number: '9001011000001',
       doctor_number: '12345',
       home_count: '1차',
     },
@@ -109,8 +109,8 @@ test('what the automation confirms moves the record on, once and never back', as
 })
 
 test('a new eligibility reaches the client and the open oxygen records, which may have to begin anew', async () => {
-  await ask('POST /registerRecipient', { name: '자격', number: '900101-1000000', customer_type: '산소' })
-  const num = await order('자격', { number: '900101-1000000' })
+  await ask('POST /registerRecipient', { name: '자격', number: '900101-1000001', customer_type: '산소' })
+  const num = await order('자격', { number: '900101-1000001' })
   const [done, open] = [
     await claim('oxygen', num, { status: '청구완료' }),
     await claim('oxygen', num, { status: '환자등록' }),

@@ -1,5 +1,5 @@
 import { digitsOf, plainDay, refuse, type Call, type Records, type Route, type Row } from '../engine'
-import { clientOf, clientOfOrder, isOxygenLine } from '../effects'
+import { clientOf, customerOfOrder, isOxygenLine, withClients } from '../effects'
 import { renumberClaims } from '../devices/replacement'
 import { collectionOf } from '../orders/collection'
 import { refuseWithDocuments } from './issued-documents'
@@ -79,11 +79,11 @@ function claimsOfOrder(call: Call): Row {
  * the whole order, or those of the record's kind alone, unless the order holds another one of it by now.
  */
 function board({ records }: Call): Row {
-  const data = records.query(
+  const claims = records.query(
     `select claim.*, json_extract(orders.rest, '$.name_tag') as order_name_tag, orders.address as order_address,
        json_extract(orders.rest, '$.addressdetail') as order_address_detail,
        json_extract(orders.rest, '$.oxygen_start') as order_oxygen_start, orders.oxygen_end as order_oxygen_end,
-       clients.sub_type as recipient_sub_type,
+       ${customerOfOrder},
        coalesce(json_extract(orders.rest, '$.return_date'), collected.day) as return_date,
        coalesce(json_extract(orders.rest, '$.return_reason'), collected.reason) as return_reason,
        json_extract(suspension.rest, '$.action') as suspension_action,
@@ -92,7 +92,6 @@ function board({ records }: Call): Row {
        json_extract(suspension.rest, '$.category') as suspension_category
      from oxygen_claims claim
      left join orders on orders.num = claim.order_id
-     left join clients on ${clientOfOrder}
      left join (
        select order_id, json_extract(rest, '$.product_kind') as kind, max(json_extract(rest, '$.return_date')) as day,
          json_extract(rest, '$.return_reason') as reason
@@ -107,6 +106,7 @@ function board({ records }: Call): Row {
      where orders.deleted_at is null
      order by claim.num desc`,
   )
+  const data = withClients(records, claims, (client) => ({ recipient_sub_type: client?.sub_type ?? null }))
   return { data: data.map((row) => ({ ...row, is_returned: row.return_date ? 1 : 0 })) }
 }
 

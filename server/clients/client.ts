@@ -1,12 +1,11 @@
-import { plainName } from '@bridge/imports/person'
-import { digitsOf, type Records, type Row } from '../engine'
+import { plainName, wholeNumber } from '@bridge/imports/person'
+import { type Records, type Row } from '../engine'
 import { keepBasicRecipient } from '../effects/basic-recipients'
-import { clientOf } from '../effects/clients'
+import { clientOf, findClient, ordersOf } from '../effects/clients'
 
-/** The client that is the same person: same name, same number. Without a number nobody can tell namesakes apart. */
-export function samePerson(records: Records, { name, number }: Row): Row | undefined {
-  const digits = digitsOf(number)
-  return digits ? records.first('clients', { name: String(name ?? '').trim(), digits }) : undefined
+/** The client with the same name and whole number. */
+export function registered(records: Records, { name, number }: Row, exceptId?: unknown): Row | undefined {
+  return wholeNumber(number) ? findClient(records, { name, number }, exceptId).same : undefined
 }
 
 export function addClient(records: Records, fields: Row): Row {
@@ -23,12 +22,20 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   const hasMoved = plainName(before.address) !== plainName(address)
   const isKept = 'sub_type' in fields || !category || category === before.customer_type
   const isKnown = category !== '일반' && !(category === '산소' && sub_type === '의료급여')
+  const isKnownByPhone = !before.whole_number && ['phone1', 'phone2'].some((name) => name in fields)
+  const orders = isKnownByPhone ? ordersOf(records, before) : []
   const client = records.change('clients', id, {
     ...(hasMoved && { address_num: '', address_detail: '' }),
     ...fields,
     sub_type: isKept || isKnown ? sub_type : '일반',
   })
-  if (client) keepBasicRecipient(records, client)
+  if (!client) return
+  keepBasicRecipient(records, client)
+  // Without a number, only the telephone joins the client's orders to the client.
+  for (const order of orders) {
+    if (client.phone1 && clientOf(records, order)?.id !== id)
+      records.change('orders', order.num, { phone1: client.phone1 })
+  }
   return client
 }
 

@@ -1,7 +1,7 @@
 import { deflateRawSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Row } from '../engine'
-import { clientOf, clientOfOrder } from '../effects'
+import { clientOf, clientsFor } from '../effects'
 import { startForTest, type TestServer } from '../testing/server'
 
 let server: TestServer
@@ -32,10 +32,19 @@ test('the same name and number is one client; namesakes without a number are two
   expect([status, body.message]).toEqual([400, expect.stringContaining('이미 존재')])
   expect((await ask('POST /checkAndRegisterRecipient', { ...known, checkOnly: true })).body.exists).toBe(true)
   expect((await register({ name: '김하늘' })).id).toBeGreaterThan(0)
-  await register({ name: '한별', number: '미상' })
-  const exists = async (number: string) =>
-    (await ask('POST /checkAndRegisterRecipient', { name: '한별', number, checkOnly: true })).body.exists
-  expect([await exists('5001011000009'), await exists('')]).toEqual([false, true])
+  await register({ name: '한별', number: '미상', phone1: '010-1111-0001' })
+  const exists = async (person: Row) =>
+    (await ask('POST /checkAndRegisterRecipient', { name: '한별', checkOnly: true, ...person })).body.exists
+  expect([
+    await exists({ number: '5001011000009', phone1: '01011110002' }),
+    await exists({}),
+    await exists({ phone1: '01011110001' }),
+  ]).toEqual([false, false, true])
+  // A name alone adds no second client, a namesake's telephone does.
+  for (const phone1 of ['', '01011110003']) {
+    await ask('POST /checkAndRegisterRecipient', { name: '한별', phone1 })
+  }
+  expect(server.as().records.count('clients', { name: '한별' })).toBe(2)
   expect((await ask('POST /registerRecipient', {})).body.missingFields).toEqual({ name: '고객명' })
 
   // Nor does a correction make one person of two records; what is double already can still be changed.
@@ -112,7 +121,9 @@ test('customers of saved orders become clients once', async () => {
 
 test('namesakes in orders become clients of their own, and none is taken for another', async () => {
   const { records } = server.as()
-  const add = (number: string) => records.add('orders', { name: '한이름', number }).num
+  const phone = '01011110004'
+  const add = (number: string) =>
+    records.add('orders', { name: '한이름', number, phone1: number ? '' : phone }).num
   const orderNums = ['5503031000011', '6603031000012', '', '5503031000011'].map(add)
   const { body } = await ask('POST /executeBulkMatch', { orderNums, customerType: '산소', subType: '일반' })
   expect(body.message).toBe('3명의 고객이 등록되었습니다.')
@@ -120,23 +131,25 @@ test('namesakes in orders become clients of their own, and none is taken for ano
   expect(found).toEqual(['5503031000011', '6603031000012', '', '5503031000011'])
 
   records.remove('clients', { name: '한이름', digits: '' })
-  expect(clientOf(records, { name: '한이름' })).toBeUndefined()
-  const joined = records.query(`select clients.digits from orders left join clients on ${clientOfOrder}
-    where orders.name = '한이름' order by orders.num`)
-  expect(joined.map(({ digits }) => digits)).toEqual([
+  expect(clientOf(records, { name: '한이름', phone1: phone })).toBeUndefined()
+  // A slip in the name is no other person.
+  expect(clientOf(records, { name: '한이룸', number: '550303-1000011' })?.digits).toBe('5503031000011')
+  const clientFor = clientsFor(records)
+  expect(records.list('orders', { name: '한이름' }).map((order) => clientFor(order)?.digits)).toEqual([
     '5503031000011',
     '6603031000012',
-    null,
+    undefined,
     '5503031000011',
   ])
 })
 
 test('a client without a number does not have the running orders of a namesake', async () => {
   const running = { name: '한겹', delivery_status: 1, rental_type: 'o' }
-  await register({ name: '한겹' })
+  await register({ name: '한겹', phone1: '01011110005' })
   await register({ name: '한겹', number: '5503031000021' })
   const { records } = server.as()
-  for (const number of ['', '5503031000021']) records.add('orders', { ...running, number })
+  for (const person of [{ phone1: '01011110005' }, { number: '5503031000021' }])
+    records.add('orders', { ...running, ...person })
   const { data } = (await ask('GET /searchRecipientsBrief', { search: '한겹' })).body
   const nums = records.list('orders', { name: '한겹' }, { sort: 'num' }).map(({ num }) => [num])
   expect(data.map(({ orders }: Row) => orders.map(({ num }: Row) => num))).toEqual(nums)
@@ -195,7 +208,7 @@ test('whoever moves loses the postcode; a number is found with its hyphen and wi
 
 test('of two cards of one person one goes, and the transfer that pays for his rent is found on', async () => {
   const { records } = server.as()
-  const person = { name: '두카드', number: '510101-1000077' }
+  const person = { name: '두카드', number: '510101-1000077', phone1: '01011110006' }
   const [first, second] = [person, { ...person, number: '' }].map(
     (fields) => records.add('clients', fields).id as number,
   )
@@ -213,7 +226,7 @@ test('of two cards of one person one goes, and the transfer that pays for his re
   }
   expect([found, (await remove(first)).status]).toEqual([
     [
-      [0, 1],
+      [1, 0],
       [1, 0],
       [0, 1],
     ],

@@ -1,24 +1,29 @@
+import { peopleAmong, plainName } from '@bridge/imports/person'
 import { digitsOf, type Call, type Records, type Route, type Row } from '../engine'
+import { clientOf, clientsFor } from '../effects/clients'
 import { addClient } from './client'
 
 /** The client category that goes with the button under which an order was taken. */
 export const categories: Record<string, string> = { o: '산소', d: '당뇨', a: '보장구' }
 
-/** Whoever has a number is nobody else of his name; without one, any namesake may be the same. */
-const isClient = (records: Records, { name, number }: Row): boolean => {
-  const digits = digitsOf(number)
-  return Boolean(records.first('clients', digits ? { digits } : { name: name.trim() }))
-}
+/** Orders that say the same of their customer are one person's, even if that is only a name. */
+const cardOf = ({ name, number, phone1 }: Row) => [plainName(name), ...[number, phone1].map(digitsOf)].join()
 
 /** The customers of the saved orders, each once, and whether they are clients already. */
 function preview({ records }: Call): Row {
-  const orders = records.query(
-    `select max(num) as num, count(*) as count, name, number, digits, rental_type, phone1, address, rest from orders
-     where deleted_at is null and name <> '' group by name, digits order by num desc`,
-  )
-  const rows = orders.map((order) => ({
-    known: isClient(records, order),
-    count: Number(order.count),
+  const clientFor = clientsFor(records)
+  const customers = peopleAmong<Row>([])
+  const cards = new Map<string, Row>()
+  const orders = new Map<Row, number>()
+  for (const order of records.list('orders', { deleted_at: null, name: { not: '' } }, { sort: 'num desc' })) {
+    const known = cards.get(cardOf(order)) ?? customers.find(order).same
+    if (!known) customers.put(order)
+    cards.set(cardOf(order), known ?? order)
+    orders.set(known ?? order, (orders.get(known ?? order) ?? 0) + 1)
+  }
+  const rows = [...orders].map(([order, count]) => ({
+    known: Boolean(clientFor(order)),
+    count,
     row: {
       num: order.num,
       name: order.name,
@@ -60,13 +65,14 @@ export function addCustomer(records: Records, order: Row, { customer_type, sub_t
   })
 }
 
+/** Several orders of one customer make one client. */
 function register({ records, input }: Call): Row {
   const { order_nums = [], customer_type = '일반', sub_type = '일반' } = input
-  const orders = records.list('orders', { num: order_nums }).filter((order) => !isClient(records, order))
-  // Several orders of one customer make one client.
-  const added = new Map(orders.map((order) => [`${order.name.trim()} ${digitsOf(order.number)}`, order]))
-  for (const order of added.values()) addCustomer(records, order, { customer_type, sub_type })
-  return { message: `${added.size}명의 고객이 등록되었습니다.` }
+  const orders = records.list('orders', { num: order_nums })
+  const fresh = [...new Map(orders.map((order) => [cardOf(order), order])).values()].filter(
+    (order) => !clientOf(records, order) && addCustomer(records, order, { customer_type, sub_type }),
+  )
+  return { message: `${fresh.length}명의 고객이 등록되었습니다.` }
 }
 
 export const clientsFromOrdersRoutes: Route[] = [

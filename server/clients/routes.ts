@@ -1,3 +1,4 @@
+import { plainName, wholeNumber } from '@bridge/imports/person'
 import {
   digitsOf,
   refuse,
@@ -8,8 +9,8 @@ import {
   type Route,
   type Row,
 } from '../engine'
-import { clientOf } from '../effects/clients'
-import { addClient, briefOf, changeClient, removeClients, samePerson } from './client'
+import { findClient, ordersOf } from '../effects/clients'
+import { addClient, briefOf, changeClient, registered, removeClients } from './client'
 import { clientWorkbookRoutes } from './workbook'
 import { clientsFromOrdersRoutes } from './from-orders'
 import { prescriptionInfo } from './prescription-info'
@@ -89,7 +90,7 @@ function register(call: Call): Row {
   if (!String(fields.name ?? '').trim()) {
     refuse(400, '필수 항목을 입력해주세요.', { missingFields: { name: '고객명' } })
   }
-  if (samePerson(call.records, fields)) refuse(400, '이미 존재하는 고객입니다.')
+  if (registered(call.records, fields)) refuse(400, '이미 존재하는 고객입니다.')
   return { data: addClient(call.records, fields), message: '고객이 등록되었습니다.' }
 }
 
@@ -101,8 +102,8 @@ function faultOfChange(records: Records, id: unknown, fields: Row): string {
   if (!before) return GONE
   const { name, number } = { ...before, ...fields }
   if (!String(name ?? '').trim()) return '고객명을 입력해주세요.'
-  const isSomebodyElse = String(name).trim() !== before.name || digitsOf(number) !== before.digits
-  return isSomebodyElse && samePerson(records, { name, number }) ? '이미 존재하는 고객입니다.' : ''
+  const isRenamed = plainName(name) !== before.plain_name || digitsOf(number) !== before.digits
+  return isRenamed && registered(records, { name, number }, id) ? '이미 존재하는 고객입니다.' : ''
 }
 
 function change(call: Call): Row {
@@ -150,11 +151,11 @@ function checkAndRegister(call: Call): Row {
   const { records, input } = call
   const name = String(input.name ?? '').trim()
   if (!name) refuse(400, '고객명을 입력해주세요.')
-  // Without a number only a namesake without one can be the same; whoever has a number is somebody else than he.
-  const known = digitsOf(input.number)
-    ? samePerson(records, input)
-    : records.first('clients', { name, digits: '' })
-  if (input.check_only || known) return { exists: Boolean(known) }
+  const { same, unclear } = findClient(records, input)
+  if (input.check_only || same) return { exists: Boolean(same) }
+  // A name alone does not make a namesake another person.
+  if (unclear.length && !wholeNumber(input.number) && !digitsOf(input.phone1 ?? input.phone))
+    return { exists: false }
   addClient(records, clientFields(call))
   return { exists: false, message: '고객이 등록되었습니다.' }
 }
@@ -165,13 +166,10 @@ function search({ records, input }: Call): Row {
 }
 
 /** Orders that something is still rented or supplied under. */
-function runningOrders(records: Records, client: Row): Row[] {
-  const customer = client.digits ? { digits: client.digits } : { name: client.name }
-  return records
-    .list('orders', { ...customer, delivery_status: [1, 2, 5], deleted_at: null, kind: { not: 'normal' } })
-    .filter((order) => client.digits || clientOf(records, order)?.id === client.id)
-    .map(({ num, rental_type, orderdate }) => ({ num, rental_type, orderdate }))
-}
+const runningOrders = (records: Records, client: Row): Row[] =>
+  ordersOf(records, client, { delivery_status: [1, 2, 5], deleted_at: null, kind: { not: 'normal' } }).map(
+    ({ num, rental_type, orderdate }) => ({ num, rental_type, orderdate }),
+  )
 
 /** Clients who may be linked to an automatic transfer, each with the orders that are still running. */
 function brief({ records, input }: Call): Row {

@@ -1,5 +1,5 @@
 import { digitsOf, refuse, timeText, type Call, type Route, type Row } from '../engine'
-import { clientOfOrder } from '../effects'
+import { customerOfOrder, withClients } from '../effects'
 import { addTargets, asOfNow, factsNow } from './inspections'
 import { unitKind } from './units'
 
@@ -62,34 +62,51 @@ const isRunning = `kind = 'oxygen' and deleted_at is null and is_canceled = 0`
 
 /** The list holds clients; their order and units are those of their latest oxygen order, whenever that came. */
 function recipients({ records, input }: Call): Row {
-  const rows = records.query(
-    `select recipient.*, orders.num as order_id, units.home_oxygen_number, units.home_product_name,
-       units.mobile_oxygen_number, units.mobile_product_name
-     from basic_recipients recipient
-     left join clients on clients.id = recipient.client_id
-     left join orders on orders.num = (select max(num) from orders
-       where (digits = clients.digits or name = clients.name) and ${isRunning} and ${clientOfOrder})
-     left join ${units} on units.order_id = orders.num
-     where ended is not 1 and instr(coalesce(recipient.patient_name, ''), ?1) > 0
-     order by recipient.num`,
+  const listed = records.query(
+    `select * from basic_recipients where ended is not 1 and instr(coalesce(patient_name, ''), ?1) > 0 order by num`,
     [String(input.search ?? '').trim()],
+  )
+  const orders = records.query(
+    `select orders.num as order_id, ${customerOfOrder}, units.home_oxygen_number, units.home_product_name,
+       units.mobile_oxygen_number, units.mobile_product_name
+     from orders left join ${units} on units.order_id = orders.num where ${isRunning} order by orders.num`,
+  )
+  const latest = new Map(
+    withClients(records, orders, (client) => ({ client: client?.id })).map(({ client, ...order }) => [
+      client,
+      order,
+    ]),
+  )
+  const none = Object.fromEntries(
+    [
+      'order_id',
+      'home_oxygen_number',
+      'home_product_name',
+      'mobile_oxygen_number',
+      'mobile_product_name',
+    ].map((name) => [name, null]),
   )
   const receipt = ({ home_oxygen_number: home, mobile_oxygen_number: mobile }: Row) =>
     home && mobile ? '동시접수' : home ? '가정용' : mobile ? '휴대용' : ''
-  return { data: rows.map((row) => ({ ...row, receipt_type: receipt(row) })) }
+  const data = listed.map((recipient) => {
+    const order: Row = (recipient.client_id && latest.get(recipient.client_id)) || none
+    return { ...recipient, ...order, receipt_type: receipt(order) }
+  })
+  return { data }
 }
 
 /** Oxygen customers whose benefit the state pays and who are not on the list of basic recipients yet. */
 function recipientCandidates({ records }: Call): Row {
-  const data = records.query(
+  const orders = records.query(
     `select orders.num as order_id, orders.name as patient_name, orders.number as ot_number,
        orders.address as patient_address, json_extract(orders.rest, '$.rental_start') as rental_start,
-       json_extract(orders.rest, '$.rental_end') as rental_end, units.*
-     from orders join ${units} on units.order_id = orders.num join clients on ${clientOfOrder}
-     where clients.sub_type in ('기초', '의료급여')
-       and not exists (select 1 from basic_recipients where client_id = clients.id and ended is not 1)
-     order by orders.name`,
+       json_extract(orders.rest, '$.rental_end') as rental_end, ${customerOfOrder}, units.*
+     from orders join ${units} on units.order_id = orders.num order by orders.name`,
   )
+  const listed = new Set(records.list('basic_recipients', { ended: { not: 1 } }).map((row) => row.client_id))
+  const data = withClients(records, orders, (client) => ({ client }))
+    .filter(({ client }) => ['기초', '의료급여'].includes(client?.sub_type) && !listed.has(client.id))
+    .map(({ client: _, ...order }) => order)
   return { data }
 }
 

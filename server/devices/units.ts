@@ -1,13 +1,14 @@
 import { refuse, writableFields, type Call, type Route, type Row } from '../engine'
 import {
   addHistory,
-  clientOfOrder,
+  customerOfOrder,
   isRented,
   registerUnit,
   removeUnit,
   setUnitState,
   trackHoldings,
   unitOf,
+  withClients,
 } from '../effects'
 import { renumberUnit } from './renumbering'
 
@@ -17,8 +18,8 @@ export const unitKind = `iif(oxy_rental_type = '0', '휴대용', '가정용')`
 /** Every unit, and beside a rented one its order, the order's newest claim and the client's class. */
 function list({ records, input }: Call): Row {
   const search = String(input.search ?? '').trim()
-  const data = records.query(
-    `select unit.*, clients.customer_type, clients.sub_type, claim.num as oxygen_data_id,
+  const units = records.query(
+    `select unit.*, ${customerOfOrder}, claim.num as oxygen_data_id,
        orders.number as ot_number, json_extract(orders.rest, '$.resident') as ot_resident,
        orders.phone1 as ot_phone1, orders.phone2 as ot_phone2, orders.address as ot_address,
        json_extract(orders.rest, '$.addressdetail') as ot_addressdetail,
@@ -30,14 +31,17 @@ function list({ records, input }: Call): Row {
        json_extract(claim.rest, '$.receipt_type') as claim_receipt_type
      from oxygen_devices unit
      left join orders on orders.num = unit.order_id
-     left join clients on ${clientOfOrder}
      left join oxygen_claims claim on claim.num = (select max(num) from oxygen_claims where order_id = orders.num)
      where ?1 = ''
        or instr(unit.oxy_number || ' ' || coalesce(unit.oxy_name, '') || ' ' || coalesce(unit.oxy_rental_name, ''), ?1)
      order by unit.num`,
     [search],
   )
-  return { data }
+  const classes = (client?: Row) => ({
+    customer_type: client?.customer_type ?? null,
+    sub_type: client?.sub_type ?? null,
+  })
+  return { data: withClients(records, units, classes) }
 }
 
 const kindName = (code: unknown) => (String(code) === '0' ? '휴대용' : '가정용')

@@ -5,48 +5,53 @@ import {
   type FoundPerson,
   type PersonRecord,
 } from '@bridge/imports/person'
-import { digitsOf, type Records, type Row } from '../engine'
+import type { Records, Row } from '../engine'
 
-/** The client who is the same person as a record with a name or a whole number; `exceptId` is the client being changed. */
-export function findClient(records: Records, person: PersonRecord, exceptId?: unknown): FoundPerson<Row> {
+/** Clients with the name or the whole number of a person. */
+export function clientsLike(records: Records, person: PersonRecord): Row[] {
   const numbers = [person.number, person.resident].map(wholeNumber).filter(Boolean)
   const name = plainName(person.name)
   const candidates = [
     ...(name ? records.list('clients', { plain_name: name }) : []),
     ...numbers.flatMap((whole_number) => records.list('clients', { whole_number })),
   ]
-  const known = new Map(candidates.map((client) => [client.id, client]))
-  known.delete(exceptId)
-  return peopleAmong(known.values()).find(person)
+  return [...new Map(candidates.map((client) => [client.id, client])).values()]
 }
+
+/** The client who is the same person; `exceptId` is the client being changed. */
+export const findClient = (records: Records, person: PersonRecord, exceptId?: unknown): FoundPerson<Row> =>
+  peopleAmong(clientsLike(records, person).filter(({ id }) => id !== exceptId)).find(person)
+
+/** An order keeps the name from before a correction; its number still names the client. */
+const certain = ({ same, sameNumber }: FoundPerson<Row>) => same ?? sameNumber
+
+/** The client of an order, which holds its customer by value; nobody if it could be several people. */
+export const clientOf = (records: Records, order: PersonRecord): Row | undefined =>
+  certain(findClient(records, order))
 
 /** The same for long lists: `const clientFor = clientsFor(records)`, then `clientFor(order)?.sub_type`. */
-export function clientsFor(records: Records): (person: PersonRecord) => Row | undefined {
+export function clientsFor(records: Records): (order: PersonRecord) => Row | undefined {
   const people = peopleAmong(records.list('clients'))
-  return (person) => {
-    const { same, sameNumber } = people.find(person)
-    return same ?? sameNumber
-  }
+  return (order) => certain(people.find(order))
 }
 
-/**
- * Orders hold their customer by value: the client with the same number, else the one with the same name. A namesake with
- * another number is another person, and where several are left, nobody can say who it is.
- */
-export function clientOf(records: Records, order: Row): Row | undefined {
-  const digits = digitsOf(order.number)
-  const name = String(order.name ?? '').trim()
-  const byNumber = digits && records.first('clients', { digits })
-  if (byNumber || !name) return byNumber || undefined
-  const namesakes = records.list('clients', { name }).filter((client) => !digits || !client.digits)
-  const likeHim = namesakes.filter((client) => client.digits === digits)
-  return [likeHim, namesakes].find((found) => found.length === 1)?.[0]
+/** The customer of a joined order, for `withClients`. */
+export const customerOfOrder = `json_object('name', orders.name, 'number', orders.number,
+  'resident', json_extract(orders.rest, '$.resident'), 'phone1', orders.phone1, 'phone2', orders.phone2) as customer`
+
+/** Adds to rows with a `customerOfOrder` what `factsOf` takes from their client. */
+export function withClients(records: Records, rows: Row[], factsOf: (client?: Row) => Row): Row[] {
+  const clientFor = clientsFor(records)
+  return rows.map(({ customer, ...row }) => ({ ...row, ...factsOf(clientFor(JSON.parse(customer))) }))
 }
 
-/** The same rule for views over many orders: `left join clients on ${clientOfOrder}`, beside a table `orders`. */
-export const clientOfOrder = `clients.id = coalesce(
-  (select min(id) from clients where digits = orders.digits and orders.digits <> ''),
-  (select iif(count(*) = 1, min(id), null) from clients where name = trim(orders.name)
-     and digits = '' and orders.digits = ''),
-  (select iif(count(*) = 1, min(id), null) from clients where name = trim(orders.name)
-     and (digits = '' or orders.digits = '')))`
+/** Orders with the name or the number of a person, among those that `where` finds. */
+export function ordersLike(records: Records, { name, digits }: Row, where: Row = {}): Row[] {
+  const named = records.list('orders', { ...where, name })
+  const numbered = digits ? records.list('orders', { ...where, digits }) : []
+  return [...new Map([...named, ...numbered].map((order) => [order.num, order])).values()]
+}
+
+/** The orders of a client, among those that `where` finds. */
+export const ordersOf = (records: Records, client: Row, where?: Row): Row[] =>
+  ordersLike(records, client, where).filter((order) => clientOf(records, order)?.id === client.id)

@@ -1,4 +1,13 @@
-export { clientOf, clientOfOrder, clientsFor, findClient } from './clients'
+export {
+  clientOf,
+  clientsFor,
+  clientsLike,
+  customerOfOrder,
+  findClient,
+  ordersLike,
+  ordersOf,
+  withClients,
+} from './clients'
 export {
   addHistory,
   isRented,

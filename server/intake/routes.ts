@@ -1,3 +1,4 @@
+import { wholeNumber } from '@bridge/imports/person'
 import {
   digitsOf,
   inCamelCase,
@@ -8,7 +9,8 @@ import {
   type Row,
   type Tables,
 } from '../engine'
-import { addClient, samePerson } from '../clients/client'
+import { addClient } from '../clients/client'
+import { clientOf } from '../effects/clients'
 
 export const intakeTables: Tables = {
   /** First consultations; the customer's fields lose their prefix "patient". */
@@ -23,9 +25,7 @@ const eligibilities: Record<string, string> = {
   medical: '의료급여',
 }
 
-const WHOLE_NUMBER = /^\d{13}$/
-
-/** Keeps the consultation; a new customer whose name and whole number are known becomes a client. */
+/** Keeps the consultation; a new customer with a whole number or a telephone becomes a client. */
 function save(call: Call): Row {
   const { records } = call
   const record = Object.fromEntries(
@@ -37,11 +37,9 @@ function save(call: Call): Row {
   if (!String(record.name ?? '').trim()) refuse(400, '고객명을 입력해주세요.')
   // The talk outlasts a client who was deleted meanwhile.
   if (!records.get('clients', record.recipient_id)) delete record.recipient_id
-  if (
-    record.is_new &&
-    WHOLE_NUMBER.test(digitsOf(record.resident_number)) &&
-    !samePerson(records, { ...record, number: record.resident_number })
-  ) {
+  const person = { name: record.name, number: record.resident_number, phone: record.phone }
+  const isKnowable = wholeNumber(person.number) || digitsOf(person.phone)
+  if (record.is_new && isKnowable && !clientOf(records, person)) {
     const client = addClient(records, {
       name: record.name,
       number: record.resident_number,

@@ -1,14 +1,14 @@
 import type { Call, Row } from '../engine'
+import { ordersOf } from '../effects'
 
 /** The consumables of a client's last diabetes order, as the product picker would hand them to the order form. */
 export function earlierDiabetesLines({ records, input }: Call): Row {
   const client = records.get('clients', input.recipient_id)
-  const customer = client?.digits ? { digits: client.digits } : { name: client?.name ?? null }
-  const order = records.first(
-    'orders',
-    { ...customer, kind: 'diabetes', deleted_at: null, is_canceled: 0 },
-    { sort: 'orderdate desc, num desc' },
-  )
+  const orders = client
+    ? ordersOf(records, client, { kind: 'diabetes', deleted_at: null, is_canceled: 0 })
+    : []
+  const dayOf = ({ orderdate, num }: Row) => `${orderdate} ${String(num).padStart(12, '0')}`
+  const order = orders.sort((one, other) => dayOf(other).localeCompare(dayOf(one)))[0]
   const numbers = order
     ? records
         .list('order_lines', { order_id: order.num, quantity: { from: 1 } })

@@ -1,6 +1,8 @@
+import { comparePeople, isSamePerson, plainName } from '@bridge/imports/person'
 import { dayText, digitsOf, refuse, type Call, type Route, type Row } from '../engine'
 import { sendOut } from '../relays/journal'
 import { briefOf } from '../clients/client'
+import { clientOf, clientsLike, ordersLike } from '../effects'
 import { bankCodes } from './banks'
 import { scheduleOf } from './transfer-schedule'
 
@@ -221,19 +223,21 @@ function uploadAgreement(call: Call): Row {
 const pendingOf = ({ records }: Call, member: Row): number =>
   records.count('cms_withdrawals', { member_id: member.member_id, status: [0, 3] })
 
-/** The members who pay for an order's patient. Where a number is missing, a name alone does not prove it. */
+/** The members who pay for an order's patient, from any card of theirs, and those of clients who could be the patient. */
 function payersOf({ records }: Call, order: Row): { sure: Row[]; uncertain: Row[] } {
   const payers = (clients: Row[]) =>
     records.list('cms_members', { client_id: clients.map((client) => client.id) }, { sort: 'id' })
-  const namesakes = records.list('clients', { name: order.name })
+  const clients = clientsLike(records, order)
+  const known = clientOf(records, order)
+  const cards = known ? clients.filter((client) => isSamePerson(known, client)) : []
+  const others = clients.filter(
+    (client) => !cards.includes(client) && comparePeople(order, client) !== 'different',
+  )
   // Whose client card is gone goes on paying.
   const unlinked = records
     .list('cms_members', { client_id: null }, { sort: 'id' })
-    .filter(({ member_name }) => member_name === order.name)
-  return {
-    sure: order.digits ? payers(records.list('clients', { digits: order.digits })) : [],
-    uncertain: [...payers(namesakes.filter(({ digits }) => !digits || !order.digits)), ...unlinked],
-  }
+    .filter(({ member_name }) => plainName(member_name) === plainName(order.name))
+  return { sure: payers(cards), uncertain: [...payers(others), ...unlinked] }
 }
 
 /** What somebody should know before an order is collected: whose transfer would then pay for nothing. */
@@ -241,9 +245,9 @@ function endingWith(call: Call): Row {
   const { records, input } = call
   const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
   const running = { rental_id: { not: null }, rental_status: 0, is_canceled: 0, deleted_at: null }
-  const others = order.digits
-    ? records.list('orders', { ...running, digits: order.digits, num: { not: order.num } })
-    : []
+  const others = ordersLike(records, order, { ...running, num: { not: order.num } }).filter((other) =>
+    isSamePerson(order, other),
+  )
   const shown = (member: Row) => ({
     memberId: member.member_id,
     memberName: member.member_name,

@@ -10,6 +10,7 @@ import {
   type Route,
   type Row,
 } from '../engine'
+import { clientOf } from '../effects'
 import { sendOut } from '../relays/journal'
 
 /** Telephone and account numbers are found however they are typed. */
@@ -86,9 +87,7 @@ function create(call: Call): Row {
   const account = vano && vano !== '신규생성' ? String(vano) : freeNumber(call)
   if (!account) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
   const today = digitsOf(dayText())
-  const client = call.records
-    .list('clients', { name: cusnm })
-    .find(({ phone1, phone2 }) => [phone1, phone2].map(digitsOf).includes(digitsOf(mobile)))
+  const client = clientOf(call.records, { name: cusnm, phone: mobile })
   const row = call.records.add('virtual_accounts', {
     ...same,
     RESIDNO: client?.digits ?? '',
