@@ -22,3 +22,4 @@ export {
   INSTITUTION_TYPES,
 } from './institutions/institution'
 export { birthText, sharedNames } from './namesakes'
+export { mayShareNumber } from './shared-number'

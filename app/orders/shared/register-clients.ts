@@ -1,4 +1,5 @@
 import type { ClientOfOrder } from '@bridge/server'
+import { mayShareNumber } from '@/clients'
 import { $dialog, ask, escapeHtml, isOutcomeUnknown } from '@/core'
 import type { RentalType } from './order-record'
 
@@ -53,6 +54,7 @@ export async function registerNewClients(
     if (answer) fresh.push(client)
   }
   if (!fresh.length) return []
+  if (!(await mayShareNumber(fresh))) return null
   const answer = await $dialog.confirm({
     kind: 'question',
     title: '신규 고객 안내',
