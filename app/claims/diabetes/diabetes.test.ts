@@ -75,6 +75,15 @@ test.each<[Partial<DiabetesClaim>, string, object | null]>([
   else expect(support).toBeNull()
 })
 
+test('the age on the day of the purchase counts, whatever birthday follows', () => {
+  const child = row({ number: '0701013234567', diabetes_type: '제1형당뇨', payment_days: 90 })
+  const capOn = (purchase_date: string | null, orderedOn: string) =>
+    claimSupport({ ...child, purchase_date }, { orderedOn })?.capTotal
+  expect([capOn('2025-12-31', ''), capOn('2026-01-01', ''), capOn(null, '2025-12-31')]).toEqual([
+    405_000, 225_000, 405_000,
+  ])
+})
+
 test('quantities of a claim, and of the others of its order', () => {
   const claim = row({ payment_days: 90, blood_count: 4, continuous_glucose: 1 })
   const claims = [claim, row({ num: 2, payment_days: 30, blood_count: 2 })]

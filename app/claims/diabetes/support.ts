@@ -1,4 +1,5 @@
 import type { DiabetesClaim } from '@bridge/server'
+import { dayOf } from '@/core/days'
 import { digitsOf } from '@/core/digits'
 import { percentOf } from '@/core/money'
 import {
@@ -95,19 +96,25 @@ interface Around {
   patientType?: string
   /** Names of the order's products. */
   products?: string
+  /** "YYYY-MM-DD": the day of the purchase where the claim does not say it. */
+  orderedOn?: string
 }
 
 /**
  * What the insurer supports of a claim, and how much of each consumable the prescription covers; null while the claim
  * does not say enough. A claim for sensors has its `sensors`, and no money: that is reckoned another way.
  */
-export function claimSupport(claim: DiabetesClaim, { claims = [], patientType = '', products = '' }: Around) {
+export function claimSupport(
+  claim: DiabetesClaim,
+  { claims = [], patientType = '', products = '', orderedOn = '' }: Around,
+) {
   const type = diabetesTypeOf(claim.diabetes_type)
   const insulin = claim.insulin_type ?? ''
   const { days, tests, injections, blood, insulin: needles } = totalsOf(claim)
   if (!type || !insulin || !days) return null
 
-  const age = ageFromResidentNumber(claim.number)
+  // A later birthday does not change what was bought.
+  const age = ageFromResidentNumber(claim.number, dayOf(claim.purchase_date) || orderedOn || undefined)
   const patient = { type, insulin, age, injections }
   const notSupported = notApplicableMessage(patient)
   const dailyCap = dailyCapOf(patient)

@@ -28,6 +28,8 @@ export interface ClaimFacts {
   cashReceiptAmount: number
   claimAmount: number
   personalAmount: number
+  /** Of the assistive device that is claimed. */
+  modelName: string
   /** Up to which amount the insurer has a share in diabetes supplies; null where nobody can say. */
   supportCap: number | null
   products: StoredLine[]
@@ -62,8 +64,8 @@ export function productsOf(
   return own.length ? own : [...products]
 }
 
-function supportCapOf(claim: Partial<ClaimRow>): number | null {
-  const support = claimSupport(claim as DiabetesClaim, {})
+function supportCapOf(claim: Partial<ClaimRow>, orderedOn: string): number | null {
+  const support = claimSupport(claim as DiabetesClaim, { orderedOn })
   return support?.dailyCap && !support.sensors ? support.capTotal : null
 }
 
@@ -95,7 +97,8 @@ export function factsOf(
     cashReceiptAmount: parseAmount(claim.cash_receipt_amount),
     claimAmount: parseAmount(claim.claim_amount),
     personalAmount: parseAmount(claim.personal_amount),
-    supportCap: claimType === 'diabetes' ? supportCapOf(claim) : null,
+    modelName: text('model_name'),
+    supportCap: claimType === 'diabetes' ? supportCapOf(claim, dayOf(order.orderdate)) : null,
     products,
   }
 }

@@ -80,10 +80,25 @@ test('other claims: whole prices, the claimed amount of a device, a share of 30 
   const prescribed = { diabetes_type: '제2형당뇨', insulin_type: '투여', insulin_count: 1, payment_days: 90 }
   const adult = { ...prescribed, number: '550306-1777141' }
   expect(receiptAmounts(factsOf('diabetes', adult, {}, [sold('침', 41_000, 3)])).total).toBe(50_100)
-  const claim = { claim_amount: '1,881,000', personal_amount: 209_000 }
+  // The insurer pays the whole capped amount of patients who pay no share.
+  const exempt = { ...adult, insulin_count: 2, patient_type: '차상위' }
+  expect(receiptAmounts(factsOf('diabetes', exempt, {}, [sold('침', 80_000, 3)])).total).toBe(78_000)
+  const claim = { claim_amount: '1,881,000', personal_amount: 209_000, model_name: 'PW-1' }
   const device = factsOf('assistance', claim, {}, [sold('전동휠체어', 2_090_000)])
   expect(invoiceLines(device, '')).toMatchObject([{ unitCost: 1_881_000 }])
   expect(receiptAmounts(device).total).toBe(209_000)
+  const costs = (...names: string[]) =>
+    invoiceLines(
+      factsOf(
+        'assistance',
+        claim,
+        {},
+        names.map((name) => sold(name, 2_090_000)),
+      ),
+      '',
+    ).map(({ unitCost }) => unitCost)
+  expect(costs('방석', 'pw-1 ')).toEqual([2_090_000, 1_881_000])
+  expect(costs('PW-1', 'PW-1')).toEqual([2_090_000, 2_090_000])
 })
 
 test('sensors and other supplies of one order are invoiced once, each with its own claim', () => {

@@ -102,9 +102,18 @@ const priceOf = ({ selected_target, rentprice, buyprice }: StoredLine) =>
 const isShort = ({ use }: ClaimFacts, kind: OxygenKind | null) =>
   kind === 'mobile' && isShortUse(use.mobile.start, use.mobile.end)
 
-function unitCostOf(sale: Sale, facts: ClaimFacts, isOnly: boolean): number {
+/** The line that an assistive claim is over: the only one, or the only one of the claimed model. */
+function claimedSale(sales: readonly Sale[], { claimType, modelName }: ClaimFacts): Sale | undefined {
+  if (claimType !== 'assistance') return
+  const plain = (name: string | null | undefined) => (name ?? '').replace(/\s/g, '').toLowerCase()
+  const isClaimed = ({ product }: Sale) => !!modelName && plain(product.name3) === plain(modelName)
+  const claimed = sales.length === 1 ? sales : sales.filter(isClaimed)
+  return claimed.length === 1 ? claimed[0] : undefined
+}
+
+function unitCostOf(sale: Sale, facts: ClaimFacts, isClaimed: boolean): number {
   const { product, kind, isOxygen } = sale
-  if (facts.claimType === 'assistance' && isOnly && facts.claimAmount) return facts.claimAmount
+  if (isClaimed && facts.claimAmount) return facts.claimAmount
   const price = priceOf(product)
   if (!isOxygen) return price
   const isWhole = paysNoShare(facts.patientType)
@@ -169,6 +178,7 @@ export function invoiceLines(facts: ClaimFacts, today: string): InvoiceLine[] {
     const date = writeDateOf(facts, today)
     return [lineOf({ date, itemName, unitCost: facts.taxInvoiceAmount })]
   }
+  const claimed = claimedSale(sales, facts)
   return sales.map((sale) =>
     lineOf({
       kind: sale.kind,
@@ -176,7 +186,7 @@ export function invoiceLines(facts: ClaimFacts, today: string): InvoiceLine[] {
       itemName: itemNameOf(sale, facts),
       spec: sale.isOxygen ? barcodeOf(sale.product) : '',
       quantity: quantityOf(sale.product),
-      unitCost: unitCostOf(sale, facts, sales.length === 1),
+      unitCost: unitCostOf(sale, facts, sale === claimed),
     }),
   )
 }
@@ -195,12 +205,13 @@ export const isSensor = ({ name0, name1, name2, name3, name4, name }: StoredLine
 
 /** What the patient pays: the cash receipt is over that. */
 export function receiptAmounts(facts: ClaimFacts): Amounts {
-  const { claimType, personalAmount, supportCap } = facts
+  const { claimType, personalAmount, supportCap, patientType } = facts
   if (claimType === 'assistance' && personalAmount > 0) return splitTax(personalAmount)
   const sales = salesOf(facts)
   if (supportCap !== null && !sales.some(({ product }) => isSensor(product))) {
     const total = sales.reduce((sum, { product }) => sum + priceOf(product) * quantityOf(product), 0)
-    return splitTax(diabetesTotalsOf(total, supportCap).totalPatient)
+    const insurerPercent = paysNoShare(patientType) ? 100 : undefined
+    return splitTax(diabetesTotalsOf(total, supportCap, insurerPercent).totalPatient)
   }
   const shares = sales.map(({ product, kind, isOxygen }) => {
     const price = isShort(facts, kind) ? oxygenRent('mobile', true) : priceOf(product)

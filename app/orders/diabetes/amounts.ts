@@ -189,9 +189,13 @@ interface DiabetesTotals {
 }
 
 /** The shares of a whole purchase. */
-export function diabetesTotalsOf(totalPurchase: number, capTotal: number): DiabetesTotals {
+export function diabetesTotalsOf(
+  totalPurchase: number,
+  capTotal: number,
+  insurerPercent = INSURER_PERCENT,
+): DiabetesTotals {
   const inCapTotal = Math.min(capTotal, totalPurchase)
-  const totalInsurer = percentOf(inCapTotal, INSURER_PERCENT)
+  const totalInsurer = percentOf(inCapTotal, insurerPercent)
   const totalPatientInCap = inCapTotal - totalInsurer
   const totalOverCap = Math.max(0, totalPurchase - inCapTotal)
   const totalPatient = totalPatientInCap + totalOverCap

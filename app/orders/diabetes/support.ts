@@ -41,14 +41,18 @@ export function useSupport(order: {
   calc: DiabetesCalc
   lines: () => OrderLine[]
   residentNumber: () => string
+  /** "YYYY-MM-DD", or "": the age on that day counts, whatever birthday follows. */
+  purchasedOn: () => string
   isStored?: boolean
   /** Whether sensors and supplies have claims of their own. */
   isApart?: () => boolean
 }) {
   const { calc, isStored } = order
-  const residentAge = computed(() => ageFromResidentNumber(order.residentNumber()))
+  const residentAge = computed(() =>
+    ageFromResidentNumber(order.residentNumber(), order.purchasedOn() || undefined),
+  )
   const knownAge = () => (residentAge.value === null ? '' : String(residentAge.value))
-  watch(order.residentNumber, () => (calc.patientAge = knownAge() || calc.patientAge), {
+  watch([order.residentNumber, order.purchasedOn], () => (calc.patientAge = knownAge() || calc.patientAge), {
     immediate: true,
     flush: 'sync',
   })

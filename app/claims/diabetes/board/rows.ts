@@ -6,6 +6,7 @@ import { diabetesStageOf } from '../record'
 
 /** An order of diabetes consumables on its board. */
 export interface DiabetesRow extends BoardRow {
+  orderedOn: string
   start: string
   end: string
   /** The order's claims, newest first; null while nobody knows them. */
@@ -55,6 +56,7 @@ export function diabetesRow(
     name: order.name ?? '',
     residentNumber: order.number ?? '',
     products: order.product_name ?? '',
+    orderedOn: dayOf(order.orderdate),
     start: dayOf(order.rental_start),
     end: dayOf(order.rental_end),
     claims: known?.claims ?? null,

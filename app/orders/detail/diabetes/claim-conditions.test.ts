@@ -220,3 +220,14 @@ test('a prescription that a colleague changed too is asked about; the rest of th
   await order.save()
   expect(sent).toMatchObject([['PUT', { bloodSugarCount: 4, paymentDays: 30 }]])
 })
+
+test('a birthday after the purchase changes no amount of a stored order', async () => {
+  claims = [{ num: 3, ...conditions, diabetes_type: '제1형당뇨', purchase_date: '2025-12-31' }]
+  const { order, panel } = await open()
+  order.fields.number = '070101-3234567'
+  expect([panel.calc.patientAge, panel.view.cap?.capTotal]).toEqual(['18', 405_000])
+  claims = [{ num: 3, ...conditions, diabetes_type: '제1형당뇨', purchase_date: '2026-01-01' }]
+  const later = await open()
+  later.order.fields.number = '070101-3234567'
+  expect(later.panel.view.cap?.capTotal).toBe(225_000)
+})

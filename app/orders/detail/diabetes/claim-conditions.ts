@@ -12,6 +12,7 @@ import {
   stableStringify,
   type Conflict,
 } from '@/core'
+import { dayOf } from '@/core/days'
 import { digitsOf } from '@/core/digits'
 import { enteredClaim } from '../../diabetes/entered-claim'
 import { blankCalc, claimTypeOf, conditionsOf, useSupport, type DiabetesCalc } from '../../diabetes/support'
@@ -39,6 +40,9 @@ export function useClaimConditions(order: StoredOrderState) {
     isApart: () => areApart(claims.value),
     lines: () => order.lines,
     residentNumber: () => order.fields.number,
+    purchasedOn: () =>
+      dayOf((claims.value.at(0) ?? enteredClaim(order.stored))?.purchase_date) ||
+      dayOf(order.fields.orderdate),
   })
 
   const conditions = (of: DiabetesCalc) => ({

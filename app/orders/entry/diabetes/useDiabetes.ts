@@ -39,6 +39,7 @@ export function useDiabetes(form: {
     calc,
     lines: () => products,
     residentNumber: () => draft.client_data_obj.number,
+    purchasedOn: () => info.purchaseDate,
   })
   watch(
     () => calc.diabetesType,
