@@ -7,6 +7,10 @@ const jobs: Record<string, { title: string; load: () => Promise<ResumableJob> }>
     title: '대여 연장과 결제',
     load: async () => (await import('./rentals/detail/extension')).extension,
   },
+  accountPayment: {
+    title: '발송한 가상계좌의 결제 이력',
+    load: async () => (await import('./payments/accounts/sent-payment')).accountPayment,
+  },
 }
 
 /** Renders nothing. Handles interrupted work when a user has signed in. */
@@ -20,10 +24,10 @@ export default defineComponent({
       for (const [name, { title, load }] of Object.entries(jobs)) {
         if (!Object.keys(localStorage).some((key) => key.startsWith(`act_${name}_`))) continue
         const job = await load()
-        for (const orderId of job.pendingIds()) {
+        for (const id of job.pendingIds()) {
           try {
-            if (await job.resume(orderId))
-              $notify('info', `중단되었던 작업을 마쳤습니다`, `${title} (주문번호 ${orderId})`)
+            if (await job.resume(id))
+              $notify('info', `중단되었던 작업을 마쳤습니다`, `${title} (주문번호 ${Number.parseInt(id)})`)
           } catch (error) {
             // The job can also be resumed on its own page.
             console.error(`${title} 재개 실패:`, (error as Error).message)

@@ -1,3 +1,17 @@
 /** What other areas use of the payments. Its screens are opened by name (`app/screens.ts`). */
 export * from './bank-log'
-export { findAccounts } from './accounts/find-accounts'
+export {
+  accountMemo,
+  changesByAccounts,
+  identifyPayment,
+  isPaid,
+  matchAccounts,
+  orderAccountPayments,
+  paymentStatusOf,
+  rentalAccountPayments,
+  type AccountPaymentChange,
+  type CustomerAccounts,
+} from './accounts/account-payments'
+export { findAccounts } from './accounts/customer-payments'
+export { storeLeftPayments, storeSentPayment } from './accounts/sent-payment'
+export type { AccountSentForOrder } from './screens'

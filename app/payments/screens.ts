@@ -1,6 +1,15 @@
-import type { CmsAgreementForm, CmsMember } from '@bridge/server'
+import type { CmsAgreementForm, CmsMember, VirtualAccountRecord } from '@bridge/server'
 import type { PayableLine } from './accounts/issue-rules'
 import type { AccountHolder } from './accounts/record'
+
+export interface AccountSentForOrder {
+  paymentAmount: number
+  /** "신규생성" while the number of a new account is unknown. */
+  vano: string
+  bank: string
+  /** Settles when the bank lists the account; with nothing where it can't be told. */
+  row: Promise<VirtualAccountRecord | undefined>
+}
 
 /** The screens of this area, what they are given and what they answer. */
 declare module '@/core/screens' {
@@ -12,7 +21,7 @@ declare module '@/core/screens' {
       lines: readonly PayableLine[]
       /** The patient pays a tenth. */
       isOxygenTherapy: boolean
-      onVirtualAccountSent?: (sent: { paymentAmount: number; vano?: string; bank?: string }) => void
+      onVirtualAccountSent?: (sent: AccountSentForOrder) => void
     }) => void
     /** Registers who pays by automatic transfer, or shows a member. */
     'cms-member': (props?: { member?: CmsMember }) => void

@@ -33,6 +33,8 @@ export async function startDevPage() {
 interface PageOptions {
   /** The first page shown. */
   at?: string
+  /** The user's login id. */
+  as?: string
   /** Adds records to the mock server before the user signs in. */
   records?: (server: TestServer) => unknown
 }
@@ -42,7 +44,7 @@ interface PageOptions {
  *
  *     const { page, server, open, dialog } = await startPage({ records: (server) => server.as().records.add(...) })
  */
-export async function startPage({ at = '/order', records }: PageOptions = {}) {
+export async function startPage({ at = '/order', as, records }: PageOptions = {}) {
   const [{ browser, origin }, server] = await Promise.all([startDevPage(), startForTest()])
   afterAll(() => server.close())
   await records?.(server)
@@ -60,7 +62,7 @@ export async function startPage({ at = '/order', records }: PageOptions = {}) {
   // On the context, so that tests can remove their own routes from the page.
   await context.route('**/settings.js', (route) => route.fulfill({ contentType: 'text/javascript', body }))
   await page.goto(origin)
-  await signIn(page)
+  await signIn(page, as)
   await page.waitForURL('**/order')
   if (at !== '/order') await page.goto(origin + at)
 
@@ -74,5 +76,5 @@ export async function startPage({ at = '/order', records }: PageOptions = {}) {
       [name, props] as const,
     )
   }
-  return { page, server, origin, open, signIn: () => signIn(page), ...findIn(page) }
+  return { page, server, origin, open, signIn: () => signIn(page, as), ...findIn(page) }
 }

@@ -1,12 +1,13 @@
 import type { VirtualAccountRecord } from '@bridge/server'
 import { $globalState, ask, type AskOptions } from '@/core'
 import { digitsOf } from '@/core/digits'
+import { accountNumberOf, isPaidInto, type AccountPayment } from './account-payments'
 import { isAccountOf, withoutRepeats, type AccountHolder } from './record'
 
 /** The whole time, in every state, on one page. */
 const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체', page: 1, rows: 9999 }
 
-/** Every account in which one of the words is found: names, telephone and resident numbers. */
+/** Every account in which one of the words is found: names, telephone, resident and account numbers. */
 export async function searchAccounts(
   words: readonly string[],
   request: AskOptions,
@@ -20,21 +21,17 @@ export async function searchAccounts(
   return withoutRepeats(found.flatMap(({ data }) => data))
 }
 
-/** Every virtual account that was opened for a customer. */
+/** Every virtual account that was opened for a customer, and those that `payments` name, whoever was sent them. */
 export async function readAccountsOf(
   customer: AccountHolder,
   request: AskOptions,
+  payments: readonly AccountPayment[] = [],
 ): Promise<VirtualAccountRecord[]> {
   const { name, phone1, number } = customer
   // The bank keeps numbers as they were typed.
-  const words = [name, phone1, digitsOf(phone1), number, digitsOf(number)].filter(Boolean)
+  const words = [name, phone1, digitsOf(phone1), number, digitsOf(number), ...payments.map(accountNumberOf)]
   const rows = await searchAccounts(words, request)
-  return rows.filter((row) => isAccountOf(row, customer))
+  return rows.filter(
+    (row) => isAccountOf(row, customer) || payments.some((payment) => isPaidInto(payment, row)),
+  )
 }
-
-/** The same for whoever only counts them; undefined where they can't be read. */
-export const findAccounts = ({ name, phone1, number }: AccountHolder) =>
-  readAccountsOf({ name, phone1, number }, { silent: true }).catch((error: Error) => {
-    console.error('가상계좌 조회 실패:', error.message)
-    return undefined
-  })

@@ -88,23 +88,28 @@ export function amountOfLines(lines: readonly PayableLine[], isOxygenTherapy: bo
   return isOxygenTherapy && lines.some(isConcentrator) ? Math.floor(total / 10) : total
 }
 
-/**
- * Accounts that may be for the very same money: the same customer and amount, and either still to be paid or opened today.
- * `today` is "YYYY-MM-DD".
- */
+type Wanted = Pick<IssueFields, 'cusnm' | 'mobile' | 'payamt' | 'vano'>
+
+/** What the customer was sent over the same amount, in every state. */
+export function accountsOfAmount(
+  { cusnm, mobile, payamt, vano }: Wanted,
+  rows: readonly VirtualAccountRecord[],
+): VirtualAccountRecord[] {
+  const customer = { name: cusnm, phone1: mobile, number: '' }
+  return rows.filter((row) => amountOf(row) === payamt && (isAccountOf(row, customer) || row.VANO === vano))
+}
+
+/** Those of them that may be for the very same money: still to be paid, or opened today. `today` is "YYYY-MM-DD". */
 export function accountsForTheSame(
-  { cusnm, mobile, payamt, vano }: IssueFields,
+  wanted: Wanted,
   rows: readonly VirtualAccountRecord[],
   today: string,
 ): VirtualAccountRecord[] {
-  const customer = { name: cusnm, phone1: mobile, number: '' }
   const day = today.replaceAll('-', '')
-  return rows.filter((row) => {
+  return accountsOfAmount(wanted, rows).filter((row) => {
     const state = stateOf(row)
     const takesMoney = state !== '납부' && (row.RCPENDDT || day) >= day
-    const isMeant = state !== '등록실패' && (takesMoney || row.PAYMASDT === day)
-    const isTheirs = isAccountOf(row, customer) || row.VANO === vano
-    return isMeant && amountOf(row) === payamt && isTheirs
+    return state !== '등록실패' && (takesMoney || row.PAYMASDT === day)
   })
 }
 

@@ -44,6 +44,10 @@ export function noticeDoubt(row: VirtualAccountRecord, today: string): string {
 /** Tells accounts apart; one that has neither number is alone. */
 export const accountKey = ({ REGSEQ, TRNO }: VirtualAccountRecord): string => textOf(REGSEQ || TRNO)
 
+/** An account that waits for the bank may have only one of its two numbers yet. */
+export const hasKey = ({ REGSEQ, TRNO }: VirtualAccountRecord, key: string): boolean =>
+  [REGSEQ, TRNO].some((number) => Boolean(number) && textOf(number) === key)
+
 /** Each once, the first of them. */
 export function withoutRepeats(rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] {
   const seen = new Set<string>()

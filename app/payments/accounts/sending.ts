@@ -14,9 +14,12 @@ import {
   isOutcomeUnknown,
   pendingWrites,
   showFailure,
+  todayInKorea,
 } from '@/core'
 import { dayOf } from '@/core/days'
-import { nameWithPhone } from './issue-rules'
+import { matchAccounts } from './account-payments'
+import { deleteAccountPayment, readAccountPayments } from './customer-payments'
+import { accountsForTheSame, accountsOfAmount, nameWithPhone, type IssueFields } from './issue-rules'
 import { accountKey, amountOf, customerKey, stateOf } from './record'
 
 /** What is asked before the bank opens an account or a customer gets a message. */
@@ -76,20 +79,24 @@ const numbersOf = ({ REGSEQ, TRNO }: VirtualAccountRecord) =>
 const without = (known: readonly string[], rows: readonly VirtualAccountRecord[]) =>
   rows.filter((row) => !numbersOf(row).some((number) => known.includes(number)))
 
-type Find = () => Promise<readonly VirtualAccountRecord[]>
+type Wanted = Pick<IssueFields, 'cusnm' | 'mobile' | 'vano' | 'payamt'>
+const holderOf = ({ cusnm, mobile }: Wanted) => ({ name: cusnm, phone1: mobile, number: '' })
+
+/** Reads every account of the customer. */
+type Read = () => Promise<readonly VirtualAccountRecord[]>
 
 /**
  * A colleague has sent the same in the same moment: the customer has two numbers now and might pay into both. Both computers
- * offer to take back the later one.
+ * offer to take back the later one with its payment.
  */
 async function offerToTakeBack(
-  customer: VirtualAccountRecord,
+  wanted: Wanted,
   came: readonly VirtualAccountRecord[],
-  find: Find,
+  read: Read,
 ): Promise<void> {
   const place = ({ REGSEQ }: VirtualAccountRecord) => Number(REGSEQ) || Number.MAX_SAFE_INTEGER
   const [first, ...later] = came.toSorted((one, other) => place(one) - place(other))
-  const name = escapeHtml(nameWithPhone(customer))
+  const name = escapeHtml(nameWithPhone(first))
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '가상계좌가 동시에 두 번 발송되었습니다',
@@ -105,9 +112,15 @@ async function offerToTakeBack(
   if (answer !== 'ok') return
   try {
     const { thebill_id, company } = $globalState
-    const there = (await find()).map(accountKey)
-    for (const vkey of later.map(accountKey).filter((key) => there.includes(key))) {
-      await ask('POST /virtualaccount/delete', { vkey, thebill_id, company }, { silent: true })
+    const [rows, payments] = await Promise.all([read(), readAccountPayments(holderOf(wanted))])
+    const accounts = matchAccounts(payments, { rows, others: [] })
+    for (const row of rows.filter((row) => later.some((one) => accountKey(one) === accountKey(row)))) {
+      await ask(
+        'POST /virtualaccount/delete',
+        { vkey: accountKey(row), thebill_id, company },
+        { silent: true },
+      )
+      for (const [payment, account] of accounts) if (account === row) await deleteAccountPayment(payment)
     }
   } catch (error) {
     await showFailure(error, '삭제실패', '가상계좌 삭제 요청에 실패했습니다.')
@@ -115,36 +128,83 @@ async function offerToTakeBack(
   emitPageEvent('refresh-virtual-accounts')
 }
 
+/** The bank may list a new account some minutes after it was sent. */
+const LISTING_DELAYS_MS = [0, 1, 2, 4, 8, 15, 30, 60, 120, 240].map((seconds) => seconds * 1000)
+
+/** The row of the account that was just sent; none where the bank does not list it, or where it could be a colleague's. */
+async function findSent(
+  wanted: Wanted,
+  before: readonly VirtualAccountRecord[],
+  read: Read,
+): Promise<VirtualAccountRecord | undefined> {
+  const known = before.flatMap(numbersOf)
+  for (const ms of LISTING_DELAYS_MS) {
+    if (ms) await new Promise((resolve) => setTimeout(resolve, ms))
+    const came = without(known, accountsOfAmount(wanted, await read()))
+    const open = came.filter((row) => stateOf(row) !== '등록실패')
+    if (open.length > 1) await offerToTakeBack(wanted, open, read)
+    if (came.length) return came.length === 1 ? came[0] : undefined
+  }
+  return undefined
+}
+
+/** Accounts that pay for something already are no result of a try whose outcome is unknown. */
+async function withoutPaying(
+  wanted: Wanted,
+  came: readonly VirtualAccountRecord[],
+  rows: readonly VirtualAccountRecord[],
+) {
+  if (!came.length) return came
+  const payments = await readAccountPayments(holderOf(wanted))
+  const paying = [...matchAccounts(payments, { rows, others: [] }).values()]
+  return came.filter((row) => !paying.includes(row))
+}
+
+export interface SentAccount {
+  /** Settles when the bank lists it. */
+  row: Promise<VirtualAccountRecord | undefined>
+}
+
 /**
- * Has an account opened for an amount, once: where `find` knows one for the same money, or there may be one, the user is asked.
- * One that has come since a try without an answer is what that try was for. Answers whether it was sent.
+ * Has an account opened for an amount, once: where the customer has one for the same money, or may have one, the user is asked.
+ * One that has come since a try without an answer, and pays for nothing else, is what that try was for. Undefined: not sent.
  */
 export async function sendOnce(
-  wanted: Pick<VirtualAccountRecord, 'CUSNM' | 'MOBILENO' | 'PAYITEMAMT'>,
-  find: Find,
+  wanted: Wanted,
+  read: Read,
   send: () => Promise<unknown>,
-): Promise<boolean> {
-  const mark = fingerprintOf(companyKey(), 'virtual account', customerKey(wanted), amountOf(wanted))
+  orderId?: number,
+): Promise<SentAccount | undefined> {
+  const customer = { CUSNM: wanted.cusnm, MOBILENO: wanted.mobile }
+  const mark = fingerprintOf(
+    companyKey(),
+    'virtual account',
+    customerKey(customer),
+    wanted.payamt,
+    ...(orderId ? [orderId] : []),
+  )
   const tried = pendingWrites.noteOf<string[]>(mark)
   /** What the user has seen: while a question stands, colleagues go on. */
   let seen: string[] | undefined
+  let rows: readonly VirtualAccountRecord[]
   for (;;) {
-    const earlier = await find()
-    if (tried && without(tried, earlier).length) {
+    rows = await read()
+    const earlier = accountsForTheSame(wanted, rows, todayInKorea())
+    const [came] = tried ? await withoutPaying(wanted, without(tried, earlier), rows) : []
+    if (came) {
       pendingWrites.forget(mark)
-      return true
+      return { row: Promise.resolve(came) }
     }
     const isNew = without(seen ?? [], earlier).length > 0
-    if (isNew && !(await isOneMoreMeant(wanted, earlier))) return false
+    if (isNew && !(await isOneMoreMeant(customer, earlier))) return undefined
     const isUnclear = tried && !earlier.length && !seen
-    if (isUnclear && !(await isTriedAgain(wanted))) return false
+    if (isUnclear && !(await isTriedAgain(customer))) return undefined
     seen = earlier.flatMap(numbersOf)
     if (!isNew && !isUnclear) break
   }
 
-  const known = seen
   const busy = $dialog.busy('가상계좌 발송 중...')
-  pendingWrites.keep(mark, known)
+  pendingWrites.keep(mark, seen)
   try {
     await send()
     pendingWrites.forget(mark)
@@ -154,12 +214,9 @@ export async function sendOnce(
   } finally {
     busy.close()
   }
-  find().then(
-    (rows) => {
-      const came = without(known, rows)
-      if (came.length > 1) void offerToTakeBack(wanted, came, find)
-    },
-    (error: Error) => console.warn('가상계좌 발송 확인 실패:', error.message),
-  )
-  return true
+  const row = findSent(wanted, rows, read).catch((error: Error) => {
+    console.warn('가상계좌 발송 확인 실패:', error.message)
+    return undefined
+  })
+  return { row }
 }

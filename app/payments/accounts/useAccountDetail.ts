@@ -12,7 +12,7 @@ import {
   type ConfirmOptions,
 } from '@/core'
 import { searchAccounts } from './find-accounts'
-import { accountsForTheSame, issueFields, resendRequest } from './issue-rules'
+import { issueFields, resendRequest } from './issue-rules'
 import { accountKey, amountOf, noticeDoubt, stateOf, type VirtualAccountState } from './record'
 import { maySend, sendOnce } from './sending'
 
@@ -174,9 +174,9 @@ export function useAccountDetail(
     await alone(async () => {
       if (!(await isStill('등록실패'))) return
       const same = { ...issueFields({ name: CUSNM!, phone: MOBILENO! }), payamt: amountOf(shown.value) }
-      const find = async () => accountsForTheSame(same, (await readAgain()).rows, todayInKorea())
+      const read = async () => (await readAgain()).rows
       const send = () => ask('POST /virtualaccount/resend_and_recreate', resendRequest(shown.value), silent)
-      if (!(await sendOnce(shown.value, find, send))) return
+      if (!(await sendOnce(same, read, send))) return
       await tellSent('재발송 완료', '가상계좌 정보가 재발송되었습니다.')
     }, ['재발송 실패', '가상계좌 재발송 중 오류가 발생했습니다.'])
   }

@@ -23,8 +23,8 @@ import {
   validateForm,
   type IssueFields,
 } from './issue-rules'
-import { isSameCustomer, numberOf } from './record'
-import { maySend, sendOnce } from './sending'
+import { isAccountOf, isSameCustomer, numberOf, type AccountHolder } from './record'
+import { maySend, sendOnce, type SentAccount } from './sending'
 
 const KNOWN_PHONE = "계좌발급내역이 있는 연락처입니다.\n'내역불러오기' 버튼을 눌러 기존계좌\n사용가능합니다."
 
@@ -34,8 +34,19 @@ const REFUSALS: Record<string, [title: string, text: string]> = {
   503: ['서버 사용량 초과', '서버 사용량이 많습니다. 잠시 후 다시 시도해주세요.'],
 }
 
+/** What an account is opened for. */
+interface IssuedFor {
+  orderId: number
+  customer: AccountHolder
+}
+
 /** Opens an account for a customer: a new one, or the one that the customer has had before. `sent` follows on it. */
-export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unknown) {
+export function useIssue(
+  fields: IssueFields,
+  sent: (fields: IssueFields, account: SentAccount) => unknown,
+  order?: IssuedFor,
+) {
+  let account: SentAccount | undefined
   const form = useForm({
     fields,
     check: validateForm,
@@ -44,13 +55,14 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     done(fields) {
       void $dialog.alert('success', '완료', '가상계좌발송이 완료되었습니다.')
       // At once: an order that never hears of its account waits for no payment.
-      sent(fields)
+      sent(fields, account!)
     },
   })
 
   /** Whose account number stands in the form. */
   const picked = shallowRef<VirtualAccountRecord | null>(null)
-  function choose(row: VirtualAccountRecord) {
+  async function choose(row: VirtualAccountRecord): Promise<void> {
+    if (order && !isAccountOf(row, order.customer) && !(await isMeant(row, order.customer))) return
     picked.value = row
     const { CUSNM, MOBILENO } = row
     const vano = numberOf(row) || NEW_ACCOUNT
@@ -90,6 +102,19 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
     }
   }
 
+  /** The message would go to the telephone of somebody else, such as a namesake. */
+  async function isMeant(row: VirtualAccountRecord, { name, phone1 }: AccountHolder): Promise<boolean> {
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '주문 고객과 다른 사람입니다',
+      text: `이 주문의 고객은 ${nameWithPhone({ CUSNM: name, MOBILENO: phone1 })}입니다.\n${nameWithPhone(row)} 고객에게 발송할까요?`,
+      ok: '이 사람에게 발송',
+      cancel: '취소',
+      focus: 'cancel',
+    })
+    return answer === 'ok'
+  }
+
   /** The number may be a namesake's, or have gone to somebody else since. */
   async function isTheirs(fields: IssueFields, request: { silent: true }): Promise<boolean> {
     if (fields.vano === NEW_ACCOUNT) return true
@@ -113,18 +138,21 @@ export function useIssue(fields: IssueFields, sent: (fields: IssueFields) => unk
   async function issue(fields: IssueFields, request: { silent: true }): Promise<IssueFields | false> {
     if (!(await maySend()) || !(await isTheirs(fields, request))) return false
     const wanted = issueRequest(fields)
-    const { cusnm: CUSNM, mobile: MOBILENO, payamt: PAYITEMAMT } = wanted
+    const { cusnm, mobile } = wanted
+    const subject = order?.orderId
     try {
-      const find = async () => {
-        const known = await searchAccounts([CUSNM, digitsOf(MOBILENO)], request)
-        const earlier = accountsForTheSame(fields, known, todayInKorea())
+      const read = async () => {
+        const rows = await searchAccounts([cusnm, digitsOf(mobile)], request)
         // What an unanswered try has left behind is known now, and is no answer to the next one.
-        if (earlier.length)
-          pendingWrites.forget(fingerprintOf(companyKey(), 'POST /virtualaccount/create', wanted))
-        return earlier
+        if (accountsForTheSame(fields, rows, todayInKorea()).length) {
+          const sent = [companyKey(), 'POST /virtualaccount/create', wanted, ...(subject ? [subject] : [])]
+          pendingWrites.forget(fingerprintOf(...sent))
+        }
+        return rows
       }
-      const send = () => ask('POST /virtualaccount/create', wanted, request)
-      if (!(await sendOnce({ CUSNM, MOBILENO, PAYITEMAMT }, find, send))) return false
+      const send = () => ask('POST /virtualaccount/create', wanted, { ...request, subject })
+      account = await sendOnce(fields, read, send, subject)
+      if (!account) return false
     } catch (error) {
       const words = REFUSALS[String(refusalOf(error).code)]
       if (!words) throw error

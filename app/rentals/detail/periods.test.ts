@@ -12,9 +12,10 @@ const entry = (type: string, date: string, more: Partial<RentalHistoryEntry> = {
 const paid = (date: string, more: Partial<RentalHistoryEntry> = {}) =>
   entry('결제', date, { payment_type: '현금', payment_amount: '50000', payment_status: '납부', ...more })
 const rental = { start: '2024-01-01', end: '2024-01-31' }
-const shown = (entries: RentalHistoryEntry[], about = rental, accounts?: VirtualAccountRecord[]) =>
-  rentalPeriods(entries, about, accounts).map(({ number, start, end, payment, status }) =>
-    [number, start, end, payment && entries.indexOf(payment), status].join(' '),
+const shown = (entries: RentalHistoryEntry[], about = rental, accounts: VirtualAccountRecord[] = []) =>
+  rentalPeriods(entries, about, { rows: accounts, others: [] }).map(
+    ({ number, start, end, payment, status }) =>
+      [number, start, end, payment && entries.indexOf(payment), status].join(' '),
   )
 
 test.each([
@@ -62,11 +63,12 @@ test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRecord, string]>([
   ['the account is of another amount', {}, { PAYITEMAMT: 40000 }, '대기'],
   ['the account is of another month', {}, { RCPSTARTDT: '20240115', REGDT: '20240116' }, '대기'],
   ['staff have said so', { payment_status: '미납' }, { REGDT: '20240105' }, '미납'],
+  ['the memo names it', { memo: '가상계좌 발송: 79-01 (농협)' }, { VANO: '7901', REGDT: '20240105' }, '납부'],
   [
-    'the memo names it',
+    'its number was paid into before',
     { memo: '가상계좌 발송: 79-01 (농협)' },
-    { VANO: '7901', RCPSTARTDT: '20230101', REGDT: 'x' },
-    '납부',
+    { VANO: '7901', RCPSTARTDT: '20231230', REGDT: '20231231' },
+    '대기',
   ],
 ])('a payment into a virtual account: %s', (_, more, row, status) => {
   const payment = paid('2024-01-02', { payment_type: '가상계좌', payment_status: '대기', ...more })
@@ -85,5 +87,8 @@ test('of equal rents into one account, each month has that of its own days', () 
     { ...account, RCPSTARTDT: '20240202', REGDT: null },
     { ...account, RCPSTARTDT: '20240102', REGDT: '20240105' },
   ]
-  expect(rentalPeriods(entries, rental, rows).map(({ status }) => status)).toEqual(['미납', '납부'])
+  expect(rentalPeriods(entries, rental, { rows, others: [] }).map(({ status }) => status)).toEqual([
+    '미납',
+    '납부',
+  ])
 })

@@ -1,6 +1,6 @@
-import type { RentalHistoryEntry, VirtualAccountRecord } from '@bridge/server'
-import { dayOf, daysBetween } from '@/core/days'
-import { digitsOf } from '@/core/digits'
+import type { RentalHistoryEntry } from '@bridge/server'
+import { dayOf } from '@/core/days'
+import { matchAccounts, paymentStatusOf, rentalAccountPayments, type CustomerAccounts } from '@/payments'
 
 /** A numbered period of a rental, put together from what has happened to it. */
 export interface RentalPeriod {
@@ -41,39 +41,22 @@ export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
   Math.trunc(Number(payment_amount)) || 0
 
 /**
- * What the bank says of a payment into a virtual account: of the one that its memo names, else of one with the same
- * amount that was opened within a week. Each row tells of one payment: the rent of every month may go into one account.
- */
-function askBank(entry: RentalHistoryEntry, accounts: Set<VirtualAccountRecord>): string {
-  const number = digitsOf(/가상계좌[^:]*:\s*([\d\s-]+)/.exec(entry.memo ?? '')?.[1])
-  const day = dayAt(momentOf(entry))
-  const distance = ({ RCPSTARTDT, CREATED_AT }: VirtualAccountRecord) =>
-    Math.abs(daysBetween(day, dayOf(RCPSTARTDT || CREATED_AT)))
-  const same = [...accounts]
-    .filter((row) => Number(row.PAYITEMAMT) === amountOf(entry))
-    .sort((one, other) => distance(one) - distance(other) || 0)
-  const row =
-    (number && same.find(({ VANO }) => digitsOf(VANO) === number)) || same.find((one) => distance(one) <= 7)
-  if (!row) return entry.payment_status || '대기'
-  accounts.delete(row)
-  return row.RESULTCD !== 'D000' ? '대기' : row.REGDT ? '납부' : '미납'
-}
-
-/**
  * The periods of a rental, the newest first. Every extension opens one; a payment belongs to the period in which it was
  * made, else to the nearest within a week, and to one only.
  */
 export function rentalPeriods(
   entries: readonly RentalHistoryEntry[],
   rental: { start: string; end: string },
-  accountRows: readonly VirtualAccountRecord[] = [],
+  customer: CustomerAccounts = { rows: [], others: [] },
 ): RentalPeriod[] {
   if (!entries.length) return []
   const ofType = (type: string) =>
     entries.filter((entry) => entry.type === type).sort((one, other) => momentOf(one) - momentOf(other))
   const extensions = ofType('연장')
   const free = new Set(ofType('결제'))
-  const accounts = new Set(accountRows)
+  const accounts = new Map(
+    [...matchAccounts(rentalAccountPayments(entries), customer)].map(([{ id }, row]) => [id, row]),
+  )
   const periods: RentalPeriod[] = []
 
   const add = (period: Omit<RentalPeriod, 'status' | 'number'>) => {
@@ -82,7 +65,8 @@ export function rentalPeriods(
     const stored = payment?.payment_status ?? ''
     // What staff have set by hand stays.
     const isOpen = payment?.payment_type === '가상계좌' && ['', '대기'].includes(stored)
-    const status = isOpen ? askBank(payment, accounts) : stored
+    const account = isOpen && accounts.get(payment.num)
+    const status = account ? paymentStatusOf(account) : isOpen ? '대기' : stored
     periods.push({ ...period, status, number: periods.length + 1 })
   }
 

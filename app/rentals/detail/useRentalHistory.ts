@@ -1,25 +1,37 @@
-import { computed, reactive, watch } from 'vue'
-import type { RentalHistoryEntry, VirtualAccountRecord } from '@bridge/server'
-import { $dialog, $toast, ask, showFailure } from '@/core'
+import { computed, reactive, shallowRef, watch } from 'vue'
+import type { RentalHistoryEntry } from '@bridge/server'
+import { $dialog, ask, showFailure } from '@/core'
 import { dayOf } from '@/core/days'
-import { hasAccounts, type SentAccount, type StoredOrderState } from '@/orders/detail'
-import { findAccounts } from '@/payments'
+import { hasAccounts, type StoredOrderState } from '@/orders/detail'
+import {
+  accountMemo,
+  changesByAccounts,
+  findAccounts,
+  identifyPayment,
+  rentalAccountPayments,
+  storeSentPayment,
+  type AccountPaymentChange,
+  type AccountSentForOrder,
+  type CustomerAccounts,
+} from '@/payments'
 import { rentalPeriods, type RentalPeriod } from './periods'
 
 /** What has happened to a rental, as the numbered periods that staff think in. */
 export function useRentalHistory(order: StoredOrderState) {
   const silent = { silent: true }
+  const accounts = shallowRef<CustomerAccounts>({ rows: [], others: [] })
   const state = reactive({
     entries: [] as RentalHistoryEntry[],
     failed: false,
-    /** The virtual accounts of the customer; none while nobody knows. */
-    accounts: (hasAccounts() ? undefined : []) as VirtualAccountRecord[] | undefined,
+    /** How many virtual accounts the customer was sent. */
+    accountCount: (hasAccounts() ? undefined : 0) as number | undefined,
     periods: computed((): RentalPeriod[] => {
       const { rental_start, rental_end } = order.stored
       const rental = { start: dayOf(rental_start), end: dayOf(rental_end) }
-      return rentalPeriods(state.entries, rental, state.accounts)
+      return rentalPeriods(state.entries, rental, accounts.value)
     }),
     load,
+    reload,
     recordAccount,
     setStatus,
     setMemo,
@@ -40,41 +52,54 @@ export function useRentalHistory(order: StoredOrderState) {
       state.failed = true
     }
   }
+  async function reload(): Promise<void> {
+    await load()
+    if (hasAccounts()) await followAccounts()
+  }
   // Whatever changes the order leaves an entry.
-  watch(
-    () => order.stored,
-    async () => {
-      void load()
-      if (hasAccounts()) await countAccounts()
-    },
-    { immediate: true },
-  )
+  watch(() => order.stored, reload, { immediate: true })
 
   /** A virtual account was sent to the customer: its payment waits for the money. */
-  async function recordAccount({ paymentAmount, vano = '', bank = '' }: SentAccount): Promise<void> {
-    try {
-      const entry = {
-        orderId: order.id,
-        rentalId: order.stored.rental_id ?? null,
-        type: '연장',
-        paymentType: '가상계좌',
-        paymentNumber: null,
-        paymentAmount,
-        paymentStatus: '대기',
-        memo: `가상계좌 발송: ${vano} (${bank})`,
-        date: new Date().toISOString(),
-      }
-      await ask('POST /saveRentalHistory', entry, silent)
-      await load()
-    } catch (error) {
-      console.error('가상계좌 발송 이력 저장 실패:', (error as Error).message)
-      const description = '가상계좌는 발송되었습니다. 대여 이력에는 남지 않았습니다.'
-      $toast.warning('대여 이력 저장 실패', description)
+  async function recordAccount(sent: AccountSentForOrder): Promise<void> {
+    const payment = {
+      orderId: order.id,
+      rentalId: order.stored.rental_id ?? null,
+      type: '연장',
+      paymentType: '가상계좌',
+      paymentNumber: null,
+      paymentAmount: sent.paymentAmount,
+      paymentStatus: '대기',
+      memo: accountMemo('가상계좌 발송', sent.vano, sent.bank),
+      date: new Date().toISOString(),
     }
-    await countAccounts()
+    if (!(await storeSentPayment({ on: 'POST /saveRentalHistory', payment }))) return
+    const read = async () => {
+      await load()
+      return rentalAccountPayments(state.entries)
+    }
+    await rename(await identifyPayment(sent, read))
+    await followAccounts()
   }
-  async function countAccounts() {
-    state.accounts = (await findAccounts(order.fields)) ?? state.accounts
+
+  /** Reads which accounts the entries are paid into; an entry names the one that was opened for it. */
+  async function followAccounts(): Promise<void> {
+    const payments = rentalAccountPayments(state.entries)
+    const found = await findAccounts(order.fields, payments)
+    if (!found) return
+    accounts.value = found
+    state.accountCount = found.count
+    await rename(changesByAccounts(payments, found))
+  }
+  async function rename(changes: readonly AccountPaymentChange[]): Promise<void> {
+    const named = changes.filter(({ memo }) => memo !== undefined)
+    if (!named.length) return
+    const requests = named.map(({ payment, memo = '' }) =>
+      ask('PUT /updateRentalHistoryMemo/:num', { num: payment.id, memo }, silent),
+    )
+    for (const result of await Promise.allSettled(requests)) {
+      if (result.status === 'rejected') console.error('가상계좌 번호 저장 실패:', result.reason.message)
+    }
+    await load()
   }
 
   const periodOf = (number: number) => state.periods.find((period) => period.number === number)

@@ -1,5 +1,5 @@
 import { $format, ask } from '@/core'
-import { isPaid } from '../payments/account-payments'
+import { isPaid } from '@/payments'
 
 const silent = { silent: true }
 

@@ -1,4 +1,5 @@
 import { $dialog, isCompany, openScreen } from '@/core'
+import { storeLeftPayments, type AccountSentForOrder } from '@/payments'
 import { isCollected } from '../../shared/line'
 import { lineNames } from '../../shared/line-view'
 import type { StoredOrderState } from '../record/stored-order'
@@ -6,21 +7,25 @@ import type { StoredOrderState } from '../record/stored-order'
 /** Whether the company lets its customers pay into accounts of their own. */
 export const hasAccounts = (): boolean => isCompany(32)
 
-export interface SentAccount {
-  paymentAmount: number
-  vano?: string
-  bank?: string
+/** Payments that can wait for the money of an account. */
+interface AccountPayments {
+  reload: () => Promise<unknown>
+  recordAccount: (sent: AccountSentForOrder) => unknown
 }
 
-/** Opens an account for what the order costs and sends its number to the customer. */
+/**
+ * Opens an account for what the order costs and sends its number to the customer. The payment of an earlier one that is not
+ * stored yet comes first.
+ */
 export async function sendAccount(
   order: StoredOrderState,
-  onVirtualAccountSent: (sent: SentAccount) => unknown,
+  { reload, recordAccount: onVirtualAccountSent }: AccountPayments,
 ): Promise<void> {
   if (!hasAccounts()) {
     const text = '가상계좌 사업소에 등록되지 않았습니다.\n관리자에게 문의하세요.'
     return $dialog.alert('info', '가상계좌 관리 불가능', text)
   }
+  if (await storeLeftPayments(order.id)) return void (await reload())
   const { id: orderId, fields: customer, flags, stored } = order
   // What came back is not paid for.
   const lines = order.lines

@@ -1,6 +1,6 @@
 import type { OrderPayment } from '@bridge/server'
 import { dayOf } from '@/core/days'
-import { isPaid } from './account-payments'
+import { isPaid } from '@/payments'
 
 /** A payment as it is shown, of an order or of a rental's period. */
 export interface PaymentEntry {

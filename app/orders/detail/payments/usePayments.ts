@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import type { OrderPayment, VirtualAccountRecord } from '@bridge/server'
+import type { OrderPayment } from '@bridge/server'
 import {
   $dialog,
   $getErrorMessage,
@@ -11,11 +11,20 @@ import {
   showFailure,
   todayInKorea,
 } from '@/core'
-import { findAccounts } from '@/payments'
+import {
+  accountMemo,
+  changesByAccounts,
+  findAccounts,
+  identifyPayment,
+  isPaid,
+  orderAccountPayments,
+  storeSentPayment,
+  type AccountPaymentChange,
+  type AccountSentForOrder,
+} from '@/payments'
 import { sumOfLines } from '../../shared/line'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
-import { accountMemo, changesByAccounts, isPaid } from './account-payments'
 import { hasAccounts } from './accounts'
 import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'
 
@@ -30,8 +39,8 @@ export function usePayments(order: StoredOrderState) {
     entries: [] as OrderPayment[],
     failed: false,
     isChanging: false,
-    /** The virtual accounts of the customer; none while nobody knows. */
-    accounts: (hasAccounts() ? undefined : []) as VirtualAccountRecord[] | undefined,
+    /** How many virtual accounts the customer was sent. */
+    accountCount: (hasAccounts() ? undefined : 0) as number | undefined,
     isCounting: hasAccounts(),
     paid: computed((): number =>
       state.entries
@@ -43,12 +52,15 @@ export function usePayments(order: StoredOrderState) {
       order.stored.is_canceled ? 0 : Math.max(0, sumOfLines(order.lines).total - state.paid),
     ),
     load,
+    reload,
     choose,
     setStatus,
     setMemo,
     remove,
     recordAccount,
   })
+
+  const logMethodFault = (error: Error) => console.error('결제 수단 업데이트 실패:', error.message)
 
   const newest = latest()
   async function load(): Promise<void> {
@@ -60,6 +72,11 @@ export function usePayments(order: StoredOrderState) {
       console.error('결제 이력 조회 실패:', (error as Error).message)
       state.failed = true
     }
+  }
+
+  async function reload(): Promise<void> {
+    await load()
+    await followAccounts()
   }
 
   async function store(payment: string): Promise<void> {
@@ -113,22 +130,22 @@ export function usePayments(order: StoredOrderState) {
   }
 
   /** A virtual account was sent to the customer: its payment waits for the money. */
-  async function recordAccount(sent: { paymentAmount: number; vano?: string; bank?: string }): Promise<void> {
-    try {
-      const entry = {
-        orderId: order.id,
-        paymentType: '가상계좌',
-        paymentStatus: '대기',
-        paymentDate: todayInKorea(),
-        paymentAmount: sent.paymentAmount,
-        memo: accountMemo(sent.vano ?? '', sent.bank),
-      }
-      await ask('POST /savePaymentHistory', entry, options)
-      await store('가상계좌')
-    } catch (error) {
-      await showFailure(error, '결제 이력 저장 실패', '발송한 가상계좌를 결제 이력에 저장하지 못했습니다.')
+  async function recordAccount(sent: AccountSentForOrder): Promise<void> {
+    const payment = {
+      orderId: order.id,
+      paymentType: '가상계좌',
+      paymentStatus: '대기',
+      paymentDate: todayInKorea(),
+      paymentAmount: sent.paymentAmount,
+      memo: accountMemo('가상계좌', sent.vano, sent.bank),
     }
-    await load()
+    if (!(await storeSentPayment({ on: 'POST /savePaymentHistory', payment }))) return
+    await store('가상계좌').catch(logMethodFault)
+    const read = async () => {
+      await load()
+      return orderAccountPayments(state.entries)
+    }
+    await apply(await identifyPayment(sent, read))
     await followAccounts()
   }
 
@@ -179,21 +196,21 @@ export function usePayments(order: StoredOrderState) {
 
   /** Brings the payments in step with what the bank has received. */
   async function followAccounts(): Promise<void> {
-    const accounts = await findAccounts(order.fields)
+    const payments = orderAccountPayments(state.entries)
+    const accounts = await findAccounts(order.fields, payments)
     state.isCounting = false
     if (!accounts) return
-    state.accounts = accounts
-    const changes = changesByAccounts(state.entries, accounts)
+    state.accountCount = accounts.count
+    await apply(changesByAccounts(payments, accounts))
+  }
+
+  async function apply(changes: readonly AccountPaymentChange[]): Promise<void> {
     if (!changes.length) return
-    const sent = changes.flatMap(({ id, status, memo }): Promise<unknown>[] =>
-      status === null
-        ? [ask('DELETE /deletePaymentHistory/:id', { id }, options)]
-        : [
-            ...(status ? [ask('POST /updatePaymentStatus/:id', { id, paymentStatus: status }, options)] : []),
-            ...(memo ? [ask('POST /updatePaymentMemo/:id', { id, memo }, options)] : []),
-          ],
-    )
-    for (const result of await Promise.allSettled(sent)) {
+    const requests = changes.flatMap(({ payment: { id }, status, memo }): Promise<unknown>[] => [
+      ...(status ? [ask('POST /updatePaymentStatus/:id', { id, paymentStatus: status }, options)] : []),
+      ...(memo ? [ask('POST /updatePaymentMemo/:id', { id, memo }, options)] : []),
+    ])
+    for (const result of await Promise.allSettled(requests)) {
       if (result.status === 'rejected') console.error('[가상계좌 상태동기화] 실패:', result.reason.message)
     }
     await load()
@@ -205,7 +222,7 @@ export function usePayments(order: StoredOrderState) {
     const isOnlyAccounts =
       state.entries.length && state.entries.every((one) => one.paymentType === '가상계좌')
     if (state.method === '현금' && isOnlyAccounts) {
-      await store('가상계좌').catch((error) => console.error('결제 수단 업데이트 실패:', error.message))
+      await store('가상계좌').catch(logMethodFault)
     }
     if (hasAccounts()) await followAccounts()
   }
