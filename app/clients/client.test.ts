@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { mergeEdits } from '@/core'
 import { changedClient } from './grid/changed-client'
 import {
   classesOf,
@@ -38,19 +39,23 @@ test.each([
 const address = { address: '서울 중구 1', address_num: '04524' }
 const stored = clientFields({ name: '김하늘', phone1: '010', customer_type: '보장구', ...address })
 
+/** As the table merges a row before it is saved. */
+function sentRow(typed: object, meanwhile: object) {
+  const [read, now] = [
+    { ...stored, num: 7 },
+    { ...stored, num: 7, ...meanwhile },
+  ]
+  return changedClient(mergeEdits(read, { ...read, ...typed }, now).merged, now)
+}
 test.each([
   ['what a colleague has changed stays', { remark: '메모' }, { phone1: '011', remark: '메모' }],
   ['a new address has no postcode', { address: '부산 1' }, { address: '부산 1', address_num: null }],
   ['an old one keeps it', { name: ' 김바다 ' }, { name: '김바다', address_num: '04524' }],
   ['the eligibility fits the category', { customer_type: '산소' }, { sub_type: '일반' }],
 ])('a row of the grid: %s', (_, typed, sent) => {
-  const now = { ...stored, phone1: '011', sub_type: '의료급여' }
-  const read = { ...stored, num: 7 }
-  expect(changedClient({ ...read, ...typed }, read, now)).toMatchObject({ num: 7, ...sent })
+  expect(sentRow(typed, { phone1: '011', sub_type: '의료급여' })).toMatchObject({ num: 7, ...sent })
 })
 
 test('an eligibility fits the category that a colleague has chosen meanwhile', () => {
-  const read = { ...stored, num: 7 }
-  const now = { ...stored, customer_type: '산소' }
-  expect(changedClient({ ...read, sub_type: '의료급여' }, read, now).sub_type).toBe('일반')
+  expect(sentRow({ sub_type: '의료급여' }, { customer_type: '산소' }).sub_type).toBe('일반')
 })

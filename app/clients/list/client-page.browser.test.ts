@@ -130,7 +130,7 @@ test('the grid saves hidden rows, keeps what is typed meanwhile, and says what w
   await cell(9, '비고').fill('하나 반')
   await dialog('일부 저장 실패').getByText('2명의 고객 정보가 수정되었습니다.').waitFor()
   await dialog('일부 저장 실패').getByRole('button', { name: '확인' }).click()
-  await grid.getByText('고객을 찾을 수 없습니다.').waitFor()
+  await grid.getByText('다른 사용자가 이미 삭제한 내용입니다.').waitFor()
   await grid.getByText('변경 2건').waitFor()
   expect(stored('손님01')).toMatchObject({ address: '대구 3', address_num: null })
   expect(stored('손님02')).toMatchObject({ remark: '하나', phone1: '0101', address_num: '04524' })

@@ -257,10 +257,8 @@ export function useEdits<Row extends object>(
           const base = valuesOf(edit.fields, theirs)
           edits.set(key, { ...edit, base, stored: theirs, among: given(), whole: undefined })
         }
-        const saved = await send(
-          found.flatMap(({ row, isDeleted }) => (isDeleted ? [] : row)),
-          request,
-        )
+        const left = found.flatMap(({ row, isDeleted }) => (isDeleted ? [] : row))
+        const saved = left.length ? await send(left, request) : []
         const deleted = found.filter(({ isDeleted }) => isDeleted)
         refuse(deleted.map(({ key }) => ({ key, reason: DELETED_ELSEWHERE })))
         return saved
