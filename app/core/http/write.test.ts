@@ -6,7 +6,7 @@ import { skipTimers } from '@/testing/skip-timers'
 import { dialogRequests, settleDialog } from '../dialog'
 import { $getErrorMessage } from '../failure'
 import { ask } from './ask'
-import { compared } from './edits'
+import { compared, type EditRequest } from './edits'
 import { OUTCOME_UNKNOWN } from './error'
 import { isOutcomeUnknown } from './write'
 import { retryPolicyOf } from './writes'
@@ -143,12 +143,12 @@ test.each([
   expect(retryPolicyOf(`${method} /unlisted` as PathName)).toBe(policy)
 })
 
-test.each<[string, object, afterMs: number, sent: number, endedAfter: number]>([
-  ['a state is sent again after a broken connection', {}, 0, 2, 0],
-  ['a state is not sent again after a long silence', {}, 30_000, 1, 30_000],
-  ['an edit is left to its caller', compared, 0, 1, 0],
-  ['an edit fails once the server can no longer execute it', compared, 60_000, 1, 120_000],
-])('%s', async (_, options, afterMs, sent, endedAfter) => {
+test.each<[string, EditRequest['edit'], afterMs: number, sent: number, endedAfter: number]>([
+  ['an overwrite is sent again after a broken connection', 'overwrite', 0, 2, 0],
+  ['an overwrite is not sent again after a long silence', 'overwrite', 30_000, 1, 30_000],
+  ['an edit is left to its caller', 'compared', 0, 1, 0],
+  ['an edit fails once the server can no longer execute it', 'compared', 60_000, 1, 120_000],
+])('%s', async (_, edit, afterMs, sent, endedAfter) => {
   const requests = fakeServer({
     'PUT /claimFolder/:id': async () => {
       await new Promise((resolve) => setTimeout(resolve, afterMs))
@@ -156,7 +156,7 @@ test.each<[string, object, afterMs: number, sent: number, endedAfter: number]>([
     },
   })
   const start = Date.now()
-  const end = ask('PUT /claimFolder/:id', { id: 1, folderName: '' }, { silent: true, ...options }).then(
+  const end = ask('PUT /claimFolder/:id', { id: 1, folderName: '' }, { ...compared, edit }).then(
     () => 0,
     () => Date.now() - start,
   )
