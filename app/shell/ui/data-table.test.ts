@@ -36,7 +36,7 @@ const texts = (wrapper: ReturnType<typeof table>, row: number) =>
     [row].findAll('td')
     .map((cell) => cell.text())
 
-test('the type of a column writes its cells, a slot draws its own', () => {
+test('the column type formats cells, a slot replaces them', () => {
   expect(texts(table(), 0)).toEqual(['김영자', '120,000', '2026-05-01', '010-1234-5678'])
   expect(texts(table(), 2)).toEqual(['박말순', '', '', ''])
   const price = ({ value }: { value: number | null }) => h('i', value === null ? '미정' : `${value}원`)
@@ -44,7 +44,7 @@ test('the type of a column writes its cells, a slot draws its own', () => {
   expect(texts(table(), 1)[0]).toBe('<b>이춘식</b>')
 })
 
-test('a press on a head sorts, "select all" covers what can be ticked', async () => {
+test('a click on a header sorts; "select all" covers selectable rows', async () => {
   const list = table({ selectable: (row: { id: number }) => row.id !== 2 })
   await list.find('.SortButton').trigger('click')
   expect(list.findAll('tbody tr td:nth-child(2)').map((cell) => cell.text())).toEqual([
@@ -61,7 +61,7 @@ test('a press on a head sorts, "select all" covers what can be ticked', async ()
   expect(list.list.selected).toEqual([])
 })
 
-test('a row opens by click and by Enter, once by a double click, but not by its own controls', async () => {
+test('a row opens by click and Enter, once by a double click, but not by its own controls', async () => {
   const open = vi.fn()
   const list = table({ onRowClick: open, selectable: true }, { 'row-actions': () => h('button', '삭제') })
   const row = list.findAll('tbody tr')[0]
@@ -76,7 +76,7 @@ test('a row opens by click and by Enter, once by a double click, but not by its 
   expect(list.list.selected.map(({ id }) => id)).toEqual([1])
 })
 
-test('an empty list says that it loads, that it failed or that there is nothing', async () => {
+test('an empty list shows whether it is loading, failed or has no rows', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const read = vi.fn(async (): Promise<typeof people> => {
     throw new Error('closed')
@@ -91,12 +91,12 @@ test('an empty list says that it loads, that it failed or that there is nothing'
   expect(list.text()).toContain('주문이 없습니다.')
 })
 
-test('of thousands of rows only those near the sight are drawn', () => {
+test('only rows near the visible part are rendered', () => {
   const list = table({}, {}, { rows: () => Array.from({ length: 5000 }, (_, id) => ({ id })) })
   expect(list.findAll('tbody td').length).toBeLessThan(300)
 })
 
-test('the first rows that come are drawn alone, those after them once they are in sight', async () => {
+test('the first rows render alone, the next ones after the first paint', async () => {
   const rows = Array.from({ length: 25 }, (_, id) => ({ ...people[0], id }))
   const list = table({}, {}, { read: async () => rows })
   await flushPromises()
@@ -104,7 +104,7 @@ test('the first rows that come are drawn alone, those after them once they are i
   await vi.waitFor(() => expect(list.findAll('[data-row]').length).toBe(25))
 })
 
-test('a text that is cut is told in full under the pointer, one that fits is not', async () => {
+test('only truncated text has a tooltip', async () => {
   const cell = table().find('tbody td')
   const titleAt = async (scrollWidth: number) => {
     Object.defineProperty(cell.element, 'clientWidth', { value: 100, configurable: true })

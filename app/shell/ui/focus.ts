@@ -45,7 +45,7 @@ export function rememberFocus(): FocusMemory {
 }
 
 /** Restores the focus when a frame closes. Messages opened from the frame then restore it to the same element. */
-export function giveFocusBack(memory: FocusMemory, frame: Element | null) {
+export function returnFocus(memory: FocusMemory, frame: Element | null) {
   memories.delete(memory)
   for (const other of memories) {
     if (frame?.contains(other.element)) other.element = memory.element
@@ -65,18 +65,18 @@ const fields =
   'input:not(:disabled, :read-only, [type=hidden]), select:not(:disabled), textarea:not(:disabled, :read-only)'
 
 /** The element marked for the initial focus. */
-export const startIn = (opened: Element) =>
+export const autofocusIn = (opened: Element) =>
   opened.querySelector<HTMLElement>(':is([autofocus], [data-autofocus]):not(:disabled)')
 
 /** Focuses the first field of a loaded form, unless the user is busy elsewhere. */
-export function enterForm() {
+export function focusForm() {
   const [at, window] = [document.activeElement, topFrame()]
   if (!window || (at !== window && at !== document.body)) return
-  ;(startIn(window) ?? window.querySelector<HTMLElement>(fields))?.focus()
+  ;(autofocusIn(window) ?? window.querySelector<HTMLElement>(fields))?.focus()
 }
 
 /** Focuses the first invalid field of the current form; false if there is none. */
-export function focusFault(): boolean {
+export function focusFirstError(): boolean {
   const at = document.activeElement as HTMLInputElement | null
   const fault = (at?.form ?? topFrame() ?? document).querySelector('.invalid, [aria-invalid=true]')
   if (!fault) return false

@@ -81,7 +81,7 @@ export function columnWidth({ type = 'text', width }: Column): string | undefine
 }
 
 /** CSS width below which a table scrolls sideways. `besides`: pixels of cells that are not columns. */
-export function leastTableWidth(columns: readonly Column[], besides: number): string {
+export function minTableWidth(columns: readonly Column[], besides: number): string {
   let fixed = besides
   let share = 0
   for (const { type = 'text', width, least = 140 } of columns) {

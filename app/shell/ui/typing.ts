@@ -24,7 +24,7 @@ export function moveInColumn(event: KeyboardEvent) {
 }
 
 /** Whether the focus moved elsewhere in the page. The calendar of a date field counts as the field. */
-export const hasLeft = ({ relatedTarget, currentTarget }: FocusEvent) =>
+export const hasFocusLeft = ({ relatedTarget, currentTarget }: FocusEvent) =>
   document.hasFocus() &&
   !(currentTarget as Element).contains(relatedTarget as Element | null) &&
   !(relatedTarget as Element | null)?.closest('.DatePopup')

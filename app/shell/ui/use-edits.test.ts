@@ -47,7 +47,7 @@ function table(options: ListOptions<Item, object> = {}) {
 const refusal = (message: string, status = 400) =>
   new HttpError('refused', { url: '' }, { response: { status, data: { message } } as never })
 
-test('what is typed changes no row where it stands; typed back, nothing has changed', async () => {
+test('edits do not move rows; restoring the old value leaves nothing unsaved', async () => {
   const { list, field, wrapper } = table()
   await field('name', 0).setValue('라')
   await field('price', 0).setValue('1,500')
@@ -63,7 +63,7 @@ test('what is typed changes no row where it stands; typed back, nothing has chan
   expect([list.changed, list.isChanged]).toEqual([[], false])
 })
 
-test('a choice takes along what depends on it; a cell can be closed row by row', async () => {
+test('a choice updates dependent fields; cells can be read-only per row', async () => {
   const { list, field, wrapper } = table()
   await field('kind', 0).trigger('click')
   document.querySelectorAll<HTMLElement>('.OptionItem')[1].click()
@@ -71,7 +71,7 @@ test('a choice takes along what depends on it; a cell can be closed row by row',
   expect(wrapper.findAll('[data-typed=price]')[2].find('input').exists()).toBe(false)
 })
 
-test('Enter, Down and Up stay in the column, also past a closed cell; Enter that ends a syllable stays', async () => {
+test('Enter, Down and Up stay in the column and skip read-only cells; Enter that ends a syllable does not move', async () => {
   const { field } = table()
   const at = () => (document.activeElement as HTMLInputElement).value
   field('name', 0).element.focus()
@@ -85,7 +85,7 @@ test('Enter, Down and Up stay in the column, also past a closed cell; Enter that
   expect(at()).toBe('나')
 })
 
-test('search and order follow when the focus leaves the table', async () => {
+test('search and sorting apply when the focus leaves the table', async () => {
   const { list, field, names } = table({ sort: { key: 'name', dir: 'asc' } })
   field('name', 0).element.focus()
   await field('name', 0).setValue('하')
@@ -98,7 +98,7 @@ test('search and order follow when the focus leaves the table', async () => {
   expect(names()).toEqual(['하'])
 })
 
-test('a save takes hidden rows along, keeps what was refused and what was typed meanwhile', async () => {
+test('saving includes hidden rows, and keeps refused rows and edits made meanwhile', async () => {
   const { list, wrapper } = table({ check: ({ price }) => price === null && '금액을 입력해주세요.' })
   for (const row of stock) list.edit(row, { price: row.price! + 1 })
   list.search = '가'
@@ -124,7 +124,7 @@ test('a save takes hidden rows along, keeps what was refused and what was typed 
     [2, '나', 201],
   ])
   expect(list.stored(stock[0])).toMatchObject({ name: '가', price: 101 })
-  // It stands there whatever is searched for.
+  // Shown regardless of the search text.
   expect(wrapper.find('.reason').text()).toBe('재고가 없습니다.')
 
   list.edit(stock[1], { price: null })
@@ -133,8 +133,8 @@ test('a save takes hidden rows along, keeps what was refused and what was typed 
 })
 
 test.each([
-  ['where no answer comes, the others are not sent in vain', new HttpError('silence', { url: '' }), 6],
-  ['a fault that the server puts in words stops no other row', refusal('점검 중입니다.', 500), 40],
+  ['after a lost response no other row is sent', new HttpError('silence', { url: '' }), 6],
+  ['a refusal stops no other row', refusal('점검 중입니다.', 500), 40],
 ])('%s', async (_, fault, sent) => {
   const many = Array.from({ length: 40 }, (_, id) => ({ id, name: '', price: 0 }))
   const { list } = table({ rows: () => many })
@@ -144,7 +144,7 @@ test.each([
   expect([save.mock.calls.length, list.changed.length]).toEqual([sent, 40])
 })
 
-test('new rows are stored in one request, those refused stay; the others come back from the server', async () => {
+test('new rows are saved in one request; refused ones stay, the others are read from the server', async () => {
   let server = [stock[0]]
   const { list, names } = table({
     rows: undefined,
@@ -216,7 +216,7 @@ test('a colleague changes the same rows: his changes stay, the same cell is aske
   expect(list.reasonOf(stock[2])).toBe('다른 사용자가 이미 삭제한 내용입니다.')
 })
 
-test('rows of a form are changed in the form', async () => {
+test('rows of a form are edited in the form', async () => {
   const form = reactive({ lines: [{ id: 1, name: '가', price: 1 }] as Item[] })
   const { list, field, names } = table({ key: undefined, rows: () => form.lines, inForm: true })
   await field('name', 0).setValue('라')

@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-/** A window with a form, as a person sees it. */
+/** A dialog with a form, used as a person would. */
 function show(how: Partial<Parameters<typeof useForm<Client, unknown, object>>[0]>) {
   let form!: Form<Client>
   const closed = vi.fn()
@@ -51,27 +51,24 @@ function show(how: Partial<Parameters<typeof useForm<Client, unknown, object>>[0
 }
 const messages = () => dialogRequests.map((one) => 'title' in one && one.title)
 
-test.each(['다시 시도', 'the line is back'])(
-  'nothing is typed or saved before it was read: %s',
-  async (way) => {
-    const save = vi.fn(async () => {})
-    const read = vi.fn().mockRejectedValueOnce(new Error('away')).mockResolvedValue(client)
-    const { form, input, press } = show({ read, save })
-    expect(form.state).toEqual({ state: 'loading' })
-    await flushPromises()
-    expect([await form.save(), input('name'), save.mock.calls.length]).toEqual([false, null, 0])
-    if (way === '다시 시도') await press(way)
-    else dispatchEvent(new Event('online'))
-    await flushPromises()
-    expect([input('name').value, form.isChanged, document.activeElement === input('name')]).toEqual([
-      '김영자',
-      false,
-      true,
-    ])
-  },
-)
+test.each(['다시 시도', 'the line is back'])('the form waits until its record is read: %s', async (way) => {
+  const save = vi.fn(async () => {})
+  const read = vi.fn().mockRejectedValueOnce(new Error('away')).mockResolvedValue(client)
+  const { form, input, press } = show({ read, save })
+  expect(form.state).toEqual({ state: 'loading' })
+  await flushPromises()
+  expect([await form.save(), input('name'), save.mock.calls.length]).toEqual([false, null, 0])
+  if (way === '다시 시도') await press(way)
+  else dispatchEvent(new Event('online'))
+  await flushPromises()
+  expect([input('name').value, form.isChanged, document.activeElement === input('name')]).toEqual([
+    '김영자',
+    false,
+    true,
+  ])
+})
 
-test('a missing or faulty field is marked in its place, takes the focus and keeps the form open', async () => {
+test('a missing or invalid field is marked, gets the focus and keeps the form open', async () => {
   const save = vi.fn(async () => {})
   const done = vi.fn()
   const check = ({ phone }: Client) => ({ phone: phone.startsWith('0') ? false : '0으로 시작합니다.' })
@@ -93,13 +90,13 @@ test('a missing or faulty field is marked in its place, takes the focus and keep
   expect([save.mock.calls.length, done.mock.calls.length, form.isChanged]).toEqual([1, 1, false])
 })
 
-test('a fault without a place on the screen is said', async () => {
+test('an error without a visible field is shown in a dialog', async () => {
   const { press } = show({ fields: client, required: ['files'] })
   await press('저장')
   expect(messages()).toEqual(['입력 오류'])
 })
 
-test('a press saves once; what is typed meanwhile stays unsaved; closing asks', async () => {
+test('a double click saves once; input during saving stays unsaved; closing asks', async () => {
   let stored!: () => void
   const save = vi.fn((_: Client) => new Promise<void>((resolve) => (stored = resolve)))
   const { form, closed } = show({ fields: client, save })
@@ -118,7 +115,7 @@ test('a press saves once; what is typed meanwhile stays unsaved; closing asks', 
   expect(closed).toHaveBeenCalledOnce()
 })
 
-test('a failure is told once and leaves what was typed', async () => {
+test('a failure shows one message and keeps the input', async () => {
   const { form } = show({ fields: client, save: () => Promise.reject(new Error('no')) })
   form.fields.files.push(new File(['1'], 'id.png'))
   const end = form.save()
@@ -128,7 +125,7 @@ test('a failure is told once and leaves what was typed', async () => {
   expect([await end, form.isChanged, form.fields.files.length]).toEqual([false, true, 1])
 })
 
-test('read again, it follows others where nobody has typed here', async () => {
+test('a reload updates only fields without unsaved input', async () => {
   let now = client
   const { form } = show({ read: async () => now })
   await flushPromises()
@@ -189,7 +186,7 @@ test('what is typed while the stored record is read stays unsaved', async () => 
   expect([form.fields.name, form.fields.phone, form.isChanged]).toEqual(['이정훈', '02', true])
 })
 
-test('the body of a dialog asks before it closes, and answers what was stored', async () => {
+test('the body of a dialog asks before it closes, and returns the saved result', async () => {
   let form!: Form<{ name: string }, number>
   const Body = defineComponent((_, { expose }) => {
     form = useForm({ fields: { name: '' }, save: async () => 7, failed: '오류' })

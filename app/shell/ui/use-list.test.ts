@@ -15,7 +15,7 @@ interface Device {
 const devices = (count: number, from = 1): Device[] =>
   Array.from({ length: count }, (_, index) => ({ id: from + index, name: `기기 ${from + index}` }))
 
-/** The list of a component that lives as long as the test. */
+/** A list in a component that lives as long as the test. */
 function listOf<Filter extends object>(options: ListOptions<Device, Filter>): List<Device, Filter> {
   let list!: List<Device, Filter>
   mount(defineComponent({ setup: () => ((list = useList(options)), () => h('i')) }))
@@ -23,7 +23,7 @@ function listOf<Filter extends object>(options: ListOptions<Device, Filter>): Li
 }
 const ids = (list: List<Device>) => list.rows.map(({ id }) => id)
 
-/** A server with `count` devices that answers when the test lets it. */
+/** A server with `count` devices that responds when the test says so. */
 function server(count: number) {
   const asked: {
     question: any
@@ -47,7 +47,7 @@ function server(count: number) {
   return { asked, read, state }
 }
 
-test('what is set in one go is one request; a new question begins on page 1', async () => {
+test('changes made together cause one request; a new query starts on page 1', async () => {
   const { asked, read } = server(95)
   const list = listOf({ key: 'id', filter: { state: 'all' }, read })
   expect(list.loading).toBe(true)
@@ -64,16 +64,16 @@ test('what is set in one go is one request; a new question begins on page 1', as
   expect(asked.slice(2).map(({ question }) => question)).toEqual([
     { state: 'rented', search: '산소', page: 1, size: 10, sort: { key: 'name', dir: 'desc' } },
   ])
-  // The old rows stay until the answer comes.
+  // The old rows stay until the response.
   expect(ids(list)[0]).toBe(61)
-  // Words that nobody has confirmed yet go along with any other question.
+  // Unconfirmed search text is applied with any other change.
   list.typed = '당뇨'
   list.filter.state = 'all'
   await flushPromises()
   expect(asked.slice(3).map(({ question }) => question)).toMatchObject([{ state: 'all', search: '당뇨' }])
 })
 
-test('the newest question wins, whichever answer comes last', async () => {
+test('the newest query wins, whichever response comes last', async () => {
   const { asked, read } = server(95)
   const list = listOf({ key: 'id', read })
   list.page = 2
@@ -87,7 +87,7 @@ test('the newest question wins, whichever answer comes last', async () => {
   expect(asked.map(({ signal }) => signal.aborted)).toEqual([true, true, false])
 })
 
-test('a page that lost its last row gives way to the one before', async () => {
+test('a page that lost its last row is replaced by the previous one', async () => {
   const { asked, read, state } = server(11)
   const list = listOf({ key: 'id', read, page: 2 })
   await asked[0].answer()
@@ -98,7 +98,7 @@ test('a page that lost its last row gives way to the one before', async () => {
   expect([list.page, ids(list).length, asked.length]).toEqual([1, 10, 3])
 })
 
-test('a failure stands in place of the rows until a new try succeeds', async () => {
+test('a failure replaces the rows until a retry succeeds', async () => {
   const { asked, read } = server(3)
   const list = listOf({ key: 'id', read, failed: '기기를 불러오지 못했습니다.' })
   expect(list.count).toBe(undefined)
@@ -112,7 +112,7 @@ test('a failure stands in place of the rows until a new try succeeds', async () 
   expect([ids(list), list.error]).toEqual([[1, 2, 3], null])
 })
 
-test('where one that had failed is read again, the others are, too; what nobody knows has no count', async () => {
+test('a successful retry of one list retries the others; a failed list has no count', async () => {
   const servers = [server(0), server(3), server(2)]
   const lists = servers.map(({ read }) => listOf({ key: 'id', read }))
   const counts = () => lists.map(({ count }) => count)
@@ -124,11 +124,11 @@ test('where one that had failed is read again, the others are, too; what nobody 
   await servers[1].asked[1].answer()
   await servers[2].asked[1].refuse()
   expect(counts()).toEqual([0, 3, undefined])
-  // What fails for a reason of its own is not asked for ever.
+  // A list that keeps failing is not retried forever.
   expect(servers.map(({ asked }) => asked.length)).toEqual([2, 2, 2])
 })
 
-test('what the request leaves out is done here: search, sort, pages', async () => {
+test('search, sorting and paging that the request ignores are done locally', async () => {
   const read = vi.fn(async ({ state }: { state: string }) =>
     devices(25).map((device) => ({ ...device, state })),
   )
@@ -147,7 +147,7 @@ test('what the request leaves out is done here: search, sort, pages', async () =
   expect(read).toHaveBeenCalledTimes(2)
 })
 
-test('rows held elsewhere are filtered and followed', () => {
+test('rows from elsewhere are filtered and stay up to date', () => {
   const held = shallowRef(devices(3))
   const list = listOf({
     rows: () => held.value,
@@ -160,7 +160,7 @@ test('rows held elsewhere are filtered and followed', () => {
   expect(ids(list)).toEqual([5, 6])
 })
 
-test('only rows in sight stay ticked, unless the list keeps its ticks', async () => {
+test('only visible rows stay selected, unless the list keeps its selection', async () => {
   const lists = (['page', 'found', 'kept'] as const).map((ticks) =>
     listOf({ key: 'id', size: 2, ticks, rows: () => devices(5) }),
   )
@@ -175,7 +175,7 @@ test('only rows in sight stay ticked, unless the list keeps its ticks', async ()
   expect(lists.map(({ selected }) => selected.map(({ id }) => id))).toEqual([[], [3], [2, 3, 4]])
 })
 
-test('a known change needs no request', async () => {
+test('`patch` changes rows without a request', async () => {
   const { asked, read } = server(3)
   const list = listOf({ key: 'id', read })
   await asked[0].answer()
@@ -183,7 +183,7 @@ test('a known change needs no request', async () => {
   expect([list.rows[1].name, asked.length]).toEqual(['새 이름', 1])
 })
 
-test('a list rests until it is looked at, and reads anew whenever it wakes', async () => {
+test('a disabled list does not read; it reads whenever it is enabled', async () => {
   const { asked, read } = server(3)
   const awake = ref(false)
   const list = listOf({ key: 'id', read, enabled: () => awake.value })
@@ -200,7 +200,7 @@ test('a list rests until it is looked at, and reads anew whenever it wakes', asy
   ])
 })
 
-test('the next start finds search, filter and page again', async () => {
+test('search, filter and page are restored at the next start', async () => {
   localStorage.clear()
   localStorage.setItem('token', 't')
   const { asked, read } = server(95)
@@ -220,7 +220,7 @@ test('the next start finds search, filter and page again', async () => {
   expect(asked.at(-1)!.question).toMatchObject({ search: '산소', state: 'rented', page: 4 })
 })
 
-test('a list made of the records of another one tells of its loading and failure, and tries again with it', async () => {
+test('a list derived from another one shows its loading and error states, and retries it', async () => {
   const { asked, read } = server(3)
   const source = listOf({ key: 'id', read })
   const list = listOf({ key: 'id', from: source, rows: () => source.all.filter(({ id }) => id > 1) })

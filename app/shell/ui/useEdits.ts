@@ -14,40 +14,39 @@ import {
 import { normalOptions } from './options'
 import { cellText, type Column, type Key } from './table'
 
-/** What became of a save. */
 interface SaveOutcome<Row> {
-  /** Everything that was sent is stored. */
+  /** Every changed row was saved. */
   done: boolean
   saved: readonly Row[]
-  /** They stay changed, each with its reason below it. */
+  /** Rows that stay unsaved, each with its reason below it. */
   refused: readonly Row[]
 }
 
 export interface EditOptions<Row extends object> {
-  /** The rows are a form's own: what is typed, added or removed changes them there, and the form saves them. */
+  /** The rows belong to a form: edits change them directly, and the form saves them. */
   inForm?: boolean
-  /** What a new line begins with. */
+  /** Creates a blank row. */
   blank?: () => Row
-  /** What is wrong with a row; told below it, and nothing is sent. */
+  /** Error text of a row, shown below it; nothing is saved then. */
   check?: (row: Row) => string | null | undefined | false
-  /** Asked before that many changed rows are let go, in place of "저장하지 않고 닫을까요?". */
+  /** Question before this many changed rows are discarded; default "저장하지 않고 닫을까요?". */
   question?: (changed: number) => string
 }
 
-/** What people type into the rows of a list. The rows themselves stay as they are until they are stored. */
+/** Unsaved edits of a list. Its rows change only after saving. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tables take lists with and without `read`
 export interface Edits<Row extends object, Request = any> {
   /** Changes fields of a row; unsaved until the list is saved. */
   edit(row: Row, fields: Partial<Row>): void
-  /** Appends new rows, or a blank one, which is no reason to ask before closing. */
+  /** Appends new rows, or a blank one, which alone does not count as unsaved. */
   add(rows?: readonly Row[]): void
-  /** Takes rows out: new ones, and stored ones that the server has deleted. */
+  /** Removes new rows, or stored ones that the server has deleted. */
   remove(rows: Row | readonly Row[]): void
-  /** The row with all that was typed into it so far. */
+  /** The row with its unsaved edits. */
   current(row: Row): Row
-  /** The row as the server has it; nothing for a new one. */
+  /** The stored row; undefined for a new one. */
   stored(row: Row): Row | undefined
-  /** New rows and rows with unsaved changes, as they will be sent: in the order of the list, hidden ones too. */
+  /** New and changed rows as they will be sent: in list order, then those of other pages. */
   readonly changed: readonly Row[]
   hasChanged(row: Row): boolean
   readonly isChanged: boolean
@@ -64,42 +63,41 @@ export interface Edits<Row extends object, Request = any> {
   ): Promise<SaveOutcome<Row>>
   /** Set by `DataTable`: they name rows and fields in the question about conflicts. */
   columns: readonly Column[]
-  /** Tells below a row what is wrong with it, until the next save. */
+  /** Shows reasons below rows until the next save. */
   refuse(rows: readonly RefusedRow[]): void
   readonly refused: readonly Row[]
   reasonOf(row: Row): string | undefined
-  /** Forgets all that is not stored. */
+  /** Discards all unsaved edits. */
   discard(): void
   /** For the `before-close` of the window around the table. */
   mayClose(): Promise<boolean>
-  /** Somebody is in the table: search and order wait until the focus has left it. */
+  /** The focus is in the table: search and sorting wait until it leaves. */
   isTyping: boolean
-  /** The table brings it into sight: the first row that was refused, or a blank one, ready to be typed into. */
+  /** The row that the table scrolls to: the first refused one, or a blank one, which gets the focus. */
   readonly sought: { key: Key; isBlank?: boolean } | null
 }
 
-/** A row that was not taken, by its key. */
 interface RefusedRow {
   key: Key
   reason: string
 }
 
 interface Edit<Row> {
-  /** What is not stored; the whole record of a new row. */
+  /** Unsaved fields; for a new row the whole record. */
   fields: Partial<Row>
   isNew?: boolean
   isBlank?: boolean
   /** What the fields replace, as it was stored when they were typed. */
   base?: Partial<Row>
-  /** As the server has it; nothing for a new row. */
+  /** The stored row; undefined for a new one. */
   stored?: Row
-  /** The rows that were here when it was stored. Later ones know better. */
+  /** The list's rows when `stored` was set; rows loaded later replace it. */
   among: readonly Row[]
-  /** Both together, made once. */
+  /** Cached result of `rowOf`. */
   whole?: { over: Row | undefined; row: Row }
 }
 
-/** A field writes texts, whatever was read: "" is nothing and "5" is 5. */
+/** Fields return text, so "" equals null and "5" equals 5. */
 const textOf = (value: unknown) =>
   typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? '')
 const isSame = (one: unknown, other: unknown) => one === other || textOf(one) === textOf(other)
@@ -120,7 +118,7 @@ export function useEdits<Row extends object>(
     keyOf: (row: Row) => Key
     /** Gives a copy the key of its row. */
     name: (copy: Row, key: Key) => Row
-    /** After new rows were stored: they get what the server gives them. */
+    /** Called after new rows were saved, to read their server data. */
     reload: () => Promise<void>
     /** Reads the stored rows for a comparison. */
     read?: () => Promise<readonly Row[]>
@@ -130,7 +128,7 @@ export function useEdits<Row extends object>(
   const { given, keyOf, name } = list
 
   const edits = shallowReactive(new Map<Key, Edit<Row>>())
-  /** For whatever looks at all of them: it follows their number and changes, not thousands of single ones. */
+  /** Tracks the map as a whole instead of thousands of entries. */
   const allEdits = () => (void edits.size, toRaw(edits))
   const gone = shallowRef<{ keys: ReadonlySet<Key>; among: readonly Row[] }>({ keys: new Set(), among: [] })
   const byKey = computed(() => new Map(given().map((row) => [keyOf(row), row])))
@@ -147,7 +145,7 @@ export function useEdits<Row extends object>(
   }
   const isUnsaved = (edit: Edit<Row> | undefined) =>
     !!edit && ((edit.isNew && !edit.stored) || Object.keys(edit.fields).length > 0)
-  /** A new row that was stored comes with the next rows of the server, under the key that it was given there. */
+  /** A saved new row stays until the next rows arrive, which contain it under its server key. */
   const isHere = (edit: Edit<Row>) => !!edit.isNew && (!edit.stored || edit.among === given())
 
   function withEdits(typed: ReadonlyMap<Key, Edit<Row>>): readonly Row[] {
@@ -166,7 +164,7 @@ export function useEdits<Row extends object>(
     ]
   }
 
-  // Search and order look at what was typed before the focus came into the table.
+  // Search and sorting ignore edits until the focus leaves the table.
   const typing = ref(false)
   const settled = ref(0)
   const searched = computed(() => (settled.value, withEdits(toRaw(edits))))
@@ -187,7 +185,7 @@ export function useEdits<Row extends object>(
 
   const isSaving = ref(false)
   const reasons = shallowRef<ReadonlyMap<Key, string>>(new Map())
-  /** Rows that stand in the table whatever is searched for, until the next search. */
+  /** Rows shown regardless of the search text, until the next search. */
   const pinned = shallowRef<ReadonlySet<Key>>(new Set())
   const pin = (keys: readonly Key[]) => (pinned.value = new Set([...pinned.value, ...keys]))
   const sought = shallowRef<Edits<Row>['sought']>(null)
@@ -199,7 +197,7 @@ export function useEdits<Row extends object>(
     if (first) sought.value = { key: keyOf(first) }
   }
 
-  /** What was sent is stored now; what was typed meanwhile is not. */
+  /** Marks the sent values as stored; later edits stay unsaved. */
   function confirm(row: Row) {
     const key = keyOf(row)
     const edit = edits.get(key)
@@ -374,15 +372,15 @@ export function useEdits<Row extends object>(
       save(async (rows, request) => {
         const inTurn = createLimiter()
         const saved: Row[] = []
-        let isAway = false
+        let isServerAway = false
         const send = async (row: Row) => {
-          // Where no answer comes, the others would wait for theirs in vain.
-          if (isAway) return
+          // After a lost response the remaining requests would only time out, too.
+          if (isServerAway) return
           try {
             await store(row, request)
             saved.push(row)
           } catch (error) {
-            if (isResponseLost(error)) isAway = true
+            if (isResponseLost(error)) isServerAway = true
             if (isCanceled(error)) return
             console.error('저장 실패:', (error as Error).message)
             refuse([{ key: keyOf(row), reason: failureReason(error, fault) }])

@@ -19,16 +19,16 @@ import {
   type FormBody,
   type Unsaved,
 } from '@/core'
-import { enterForm, focusFault, rememberPlace } from './focus'
+import { focusFirstError, focusForm, rememberPlace } from './focus'
 import { normalOptions, type Option } from './options'
 import type { ListRequest } from './useList'
 
 type NameOf<Fields> = keyof Fields & string
-/** What is wrong with a field, or nothing. */
+/** An error text, or none. */
 type Fault = string | false | null | undefined
 /** A title, or a title with its text. */
 type Words = string | readonly [title: string, text: string]
-/** A misspelt name is told in words, in place of two long types that differ in it. */
+/** Turns a misspelt field name into a readable type error. */
 type Known<Found, Fields> =
   Exclude<keyof Found, keyof Fields> extends never
     ? Found
@@ -52,7 +52,7 @@ interface FormOptions<Fields extends object, Result, Found, Reads> {
   comparesInSave?: boolean
   /** Fields that can't stay empty. */
   required?: readonly (keyof Fields & string)[]
-  /** What else is wrong, in the words that are shown at the field. */
+  /** Error texts of other invalid fields, shown at the fields. */
   check?: (fields: Fields) => Known<Found, Fields>
   /**
    * Stores the record and passes `request` to `ask`. Returns false when it was not stored and the user knows, for instance after a
@@ -62,32 +62,32 @@ interface FormOptions<Fields extends object, Result, Found, Reads> {
     fields: Fields,
     request: unknown extends Reads ? { silent: true } : EditRequest,
   ) => Promise<Result | false>
-  /** A message beside the marks, where a form has words of its own for what is missing. */
+  /** Message for empty required fields, shown in addition to marking them. */
   missing?: readonly [title: string, text: string]
-  /** Asked before what was typed is let go, in place of "저장하지 않고 닫을까요?". */
+  /** Question before unsaved input is discarded; default "저장하지 않고 닫을까요?". */
   question?: string
-  /** Said in passing once it is stored. */
+  /** Toast after saving. */
   saved?: Words | ((result: NoInfer<Result>, fields: Fields) => Words)
-  /** Said when it could not be stored; where the reason is known, it takes the place of the text. */
+  /** Message if saving fails; a known reason replaces the text. */
   failed: Words | ((error: unknown) => Words)
-  /** What follows on it: the window closes, a list reads anew. */
+  /** Called after saving, for example to close the window or reload a list. */
   done?: (result: NoInfer<Result>, fields: Fields) => void
 }
 
 export interface Form<Fields extends object = object, Result = unknown> extends Unsaved {
-  /** The record as it stands on the screen: `v-model="client.fields.name"`. */
+  /** The record being edited: `v-model="client.fields.name"`. */
   readonly fields: Fields
-  /** For `Field`: `:error="client.errors.name"`. There are none before the first attempt to save. */
+  /** Errors for `Field`, empty before the first attempt to save: `:error="client.errors.name"`. */
   readonly errors: Readonly<Partial<Record<NameOf<Fields>, string>>>
-  /** Why there is nothing to type into yet; null as soon as there is: `<StateBlock v-if="client.state" v-bind="client.state" />`. */
+  /** Loading or error state; null once ready: `<StateBlock v-if="client.state" v-bind="client.state" />`. */
   readonly state: { state: 'loading' } | { state: 'error'; hint: string; onRetry: () => void } | null
-  /** Reads again. What was typed stays. */
+  /** Reads again and keeps unsaved input. */
   reload(): Promise<void>
-  /** Another record, or the one that it began with: what was typed is let go. */
+  /** Shows another record, or the initial one, and discards unsaved input. */
   reset(fields?: Fields): void
-  /** Answers what was stored, or false. */
+  /** Returns the result of `save`, true if it has none, or false if nothing was saved. */
   save(): Promise<Result | true | false>
-  /** For `before-close` of a window: asks when something would be lost. */
+  /** For `before-close` of a window: asks if unsaved input would be lost. */
   mayClose(): Promise<boolean>
   /** For the body of `$dialog.form`: `defineExpose(client.body)`. */
   readonly body: FormBody<Result | true>
@@ -96,9 +96,9 @@ export interface Form<Fields extends object = object, Result = unknown> extends 
 const REQUIRED = '필수 항목입니다.'
 const MISSING = ['입력 오류', '필수 항목을 모두 입력해주세요.'] as const
 
-const said = (words: Words) => [words].flat() as [title: string, text: string]
+const titleAndText = (words: Words) => [words].flat() as [title: string, text: string]
 
-/** One way for all forms: read, checked, saved once, and closed without loss. */
+/** Reads, validates and saves a record, and asks before unsaved input is lost. */
 export function useForm<
   Fields extends object,
   Result,
@@ -108,7 +108,7 @@ export function useForm<
   const { required = [], done } = options
   const check = options.check as ((fields: Fields) => Record<string, Fault>) | undefined
 
-  /** The record as it is stored, or as it began. */
+  /** The record as stored, or as initially given. */
   const base = shallowRef(deepCopy(options.fields ?? ({} as Fields)))
   const fields = reactive(deepCopy(base.value)) as Fields
   const isReadFirst = !!options.read && !options.fields
@@ -157,7 +157,7 @@ export function useForm<
   // Reading
   const start = abortPrevious()
   onScopeDispose(() => void start())
-  const tellRead = retryTogether(() => state.value && reset())
+  const reportRead = retryTogether(() => state.value && reset())
   async function reload(): Promise<void> {
     if (!options.read) return
     await saving?.catch(() => {})
@@ -170,16 +170,16 @@ export function useForm<
         base.value = deepCopy(record)
         state.value = null
       } else merge(record)
-      tellRead(true)
-      await nextTick(enterForm)
+      reportRead(true)
+      await nextTick(focusForm)
     } catch (error) {
       if (signal.aborted) return
       console.error('조회 실패:', (error as Error).message)
-      // What stands there can still be worked with.
+      // The form stays usable with the data it has.
       if (!state.value) return showFailure(error, '새로 불러오지 못했습니다.')
       const retry = () => reset()
       state.value = { state: 'error', hint: failureReason(error, ''), onRetry: retry }
-      tellRead(false)
+      reportRead(false)
     }
   }
 
@@ -201,8 +201,8 @@ export function useForm<
   async function showFault(fault: string): Promise<false> {
     await nextTick()
     const words = fault === REQUIRED ? (options.missing ?? MISSING) : (['입력 오류', fault] as const)
-    // A fault that has no place on the screen is said.
-    if (!focusFault() || words === options.missing) await $dialog.alert('warning', ...words)
+    // An error without a visible field is shown in a dialog.
+    if (!focusFirstError() || words === options.missing) await $dialog.alert('warning', ...words)
     return false
   }
 
@@ -212,7 +212,7 @@ export function useForm<
     const record = base.value
     saving = options.save(deepCopy(sent), request as EditRequest)
     const result = (await saving) as Result | false
-    // What was typed meanwhile is a change of what is stored now.
+    // Input made during saving stays unsaved.
     if (result !== false && base.value === record) base.value = sent
     return result
   }
@@ -233,7 +233,7 @@ export function useForm<
     if (isSaving.value || state.value) return false
     isTried.value = true
     if (findFault()) return showFault(findFault())
-    const goOn = rememberPlace()
+    const restoreFocus = rememberPlace()
     isSaving.value = true
     sent = deepCopy(fields)
     let result: Result | false = false
@@ -245,16 +245,16 @@ export function useForm<
       failure = error
     }
     isSaving.value = false
-    await nextTick(goOn)
+    await nextTick(restoreFocus)
     if (failure) {
       const { failed } = options
-      await showFailure(failure, ...said(typeof failed === 'function' ? failed(failure) : failed))
+      await showFailure(failure, ...titleAndText(typeof failed === 'function' ? failed(failure) : failed))
     }
     if (result === false) return false
     isTried.value = false
     const { saved } = options
     const words = typeof saved === 'function' ? saved(result, sent) : saved
-    if (words) $toast.success(...said(words))
+    if (words) $toast.success(...titleAndText(words))
     done?.(result, sent)
     return result ?? true
   }
@@ -274,6 +274,6 @@ export function useForm<
   }) as unknown as Form<Fields, Result>
   registerUnsaved(form)
   if (isReadFirst) void reload()
-  else onMounted(() => nextTick(enterForm))
+  else onMounted(() => nextTick(focusForm))
   return form
 }

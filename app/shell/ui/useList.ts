@@ -10,7 +10,7 @@ import {
 import { findsAll, searchText, sortRows, type Key, type Sorting } from './table'
 import { useEdits, type EditOptions, type Edits } from './useEdits'
 
-/** What a list asks for; the fields of its filter come on top. */
+/** The query of a list; `read` also gets the fields of its filter. */
 export interface ListQuery {
   search: string
   page: number
@@ -18,94 +18,92 @@ export interface ListQuery {
   sort: Sorting | null
 }
 
-/** A page of the server's, with what it says about all that was found. */
+/** A page from the server, with totals. */
 export interface ListPage<Row> {
   rows: readonly Row[]
   /** Rows on all pages together. */
   total: number
-  /** Left out, it follows from the size of a page. */
+  /** Computed from `total` if omitted. */
   pages?: number
 }
 
-/** Passed on to the request: a newer question cancels it, and the list itself tells of its failure. */
+/** Options for the request: a newer query cancels it, and the list shows failures itself. */
 export interface ListRequest {
   signal: AbortSignal
   silent: true
 }
 
 export interface ListOptions<Row extends object, Filter extends object> extends EditOptions<Row> {
-  /** The field that tells rows apart, or several as one text. Rows without one are told apart by themselves. */
+  /** The field that identifies a row, or a function that returns its key. Default: the row object itself. */
   key?: (keyof Row & string) | ((row: Row) => Key)
   /**
-   * Answers a page, or all rows, which are then sorted and paged here. What it takes of the first argument is asked anew
-   * when it changes; a search that it leaves out is done here. What arrives in pieces can be shown meanwhile.
+   * Returns a page, or all rows, which are then sorted and paged locally. Runs again when a property that it reads from
+   * `wanted` changes. If it does not read `search`, the list searches locally. `show` displays partial results.
    */
   read?: (
     wanted: ListQuery & Filter,
     request: ListRequest,
     show: (soFar: readonly object[]) => void,
   ) => Promise<ListPage<Row> | readonly Row[]>
-  /** Rows that are held elsewhere, in place of `read`. */
+  /** Rows from elsewhere, instead of `read`. */
   rows?: () => readonly Row[]
-  /** The list whose records `rows` are made of: this one tells of its loading and failure, too. */
+  /** The list that `rows` are derived from; its loading and error states appear here, too. */
   from?: Pick<List, 'loading' | 'error' | 'reason' | 'reload'>
-  /** Conditions beside the search; fields of `list.filter`. */
+  /** Initial values of `list.filter`. */
   filter?: Filter
-  /** Whether a row passes the filter, for conditions that are no question to the server. */
+  /** Filters rows locally. */
   where?: (row: Row, filter: Filter) => boolean
-  /** What is searched here: texts and numbers of the row, unless told otherwise. */
+  /** Values for the local search; default all texts and numbers of the row. */
   searchIn?: (row: Row) => readonly unknown[]
-  /** Rows of a page: 10 of the server's; rows held here have no pages without it. */
+  /** Rows per page; default 10 for server pages, no pages for local rows. */
   size?: number
   page?: number
   search?: string
   sort?: Sorting | null
   /**
-   * What can be ticked together: the rows of the `page` in sight; all that were `found` here; or any, `kept` over pages
-   * and searches in the order in which they were ticked. With `all` they are kept, too, and "select all" means all rows.
+   * Scope of the selection: the current `page`; all rows `found`; or `kept` across pages and searches, in the order of
+   * selection. `all` is like `kept`, but "select all" covers every row.
    */
   ticks?: 'page' | 'found' | 'kept' | 'all'
-  /** While it answers false the list rests, unless it is told to `reload`; whenever it wakes, it reads anew. */
+  /** While false, the list reads only on `reload()`. It reads again when this becomes true. */
   enabled?: () => boolean
-  /** Name under which the next start of the program finds search, filter, page and size again. */
+  /** Key under which search, filter, page and size are stored for the next start. */
   storageKey?: string
-  /** Said in place of the rows when they could not be read; the reason follows by itself. */
+  /** Error text if reading fails; the reason is added automatically. */
   failed?: string
 }
 
-/** A list as `DataTable`, `Pager` and `SearchBox` take it. Setting `search`, `filter`, `sort`, `page` or `size` is all it takes. */
+/** A list for `DataTable`, `Pager` and `SearchBox`. Setting `search`, `filter`, `sort`, `page` or `size` updates it. */
 /* eslint-disable @typescript-eslint/no-explicit-any -- tables and pagers take lists of everything */
 export interface List<Row extends object = any, Filter extends object = any, Request = any> extends Edits<
   Row,
   Request
 > {
   /* eslint-enable @typescript-eslint/no-explicit-any */
-  /** The page in sight. */
+  /** Rows of the current page. */
   readonly rows: readonly Row[]
-  /** All rows that were found, as far as they are here, and all that are here at all, with what was typed into them. */
+  /** Loaded rows that match, and all loaded rows, both with unsaved edits. */
   readonly found: readonly Row[]
   readonly all: readonly Row[]
-  /** How many were found on all pages. */
+  /** Matching rows on all pages. */
   readonly total: number
-  /** The same to be shown: none while nobody knows, for the first answer is still to come or has failed. */
+  /** `total` for display; undefined until loaded and after a failure. */
   readonly count: number | undefined
   readonly pages: number
   page: number
   size: number
-  /** The words that are searched for. */
   search: string
-  /** What stands in the search box; the next question takes it along. */
+  /** Text of the search box; the next query applies it. */
   typed: string
   sort: Sorting | null
   filter: Filter
   readonly loading: boolean
   readonly error: string | null
   readonly reason: string
-  /** The ticked rows. */
   selected: Row[]
-  /** Reads again: the same page, or another. */
+  /** Reads the current or another page again. */
   reload(page?: number): Promise<void>
-  /** Changes rows where they stand; those that are not listed are let go. */
+  /** Changes loaded rows without a request; unknown keys are ignored. */
   patch(keys: Key | readonly Key[], fields: Partial<Row>): void
   keyOf(row: Row): Key
   isSelected(row: Row): boolean
@@ -114,14 +112,14 @@ export interface List<Row extends object = any, Filter extends object = any, Req
   readonly selectable: readonly Row[]
   /** Whether a search needs no request. */
   readonly isLocalSearch: boolean
-  /** Counts the questions: the answer to a new one is read from its top. */
+  /** Increases with each new query, whose result then starts at the top. */
   readonly queryCount: number
 }
 
 const SERVER_PAGE = 10
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** One way for all lists: pages of the server, whole lists, and rows that are held elsewhere. */
+/** Handles server pages, whole lists, and rows from elsewhere. */
 export function useList<Row extends object, Filter extends object = Record<never, never>>(
   options: ListOptions<Row, Filter> & { read: object },
 ): List<Row, Filter, EditRequest>
@@ -134,7 +132,7 @@ export function useList<Row extends object, Filter extends object>(
   const { read, rows: held, from, where, searchIn = Object.values, ticks = 'page', storageKey } = options
   const areKept = ticks === 'kept' || ticks === 'all'
 
-  /** Keys of rows that have no field for it, and of copies that people have typed into. */
+  /** Keys of rows without a key field, and of edited copies. */
   const keys = new WeakMap<object, Key>()
   let lastKey = 0
   function keyOf(row: Row): Key {
@@ -168,9 +166,9 @@ export function useList<Row extends object, Filter extends object>(
     ...toRaw(filter),
   })
 
-  // What the server is asked
+  // Query
 
-  /** What `read` has taken of the last question. */
+  /** Properties that `read` used of the last query. */
   let taken = new Set<string>()
   const wanted = (): ListQuery & Filter => ({
     ...filter,
@@ -195,11 +193,11 @@ export function useList<Row extends object, Filter extends object>(
     return question
   }
 
-  // What it answered
+  // Result
 
   interface Answer extends Partial<ListPage<Row>> {
     rows: readonly Row[]
-    /** The server has searched already. */
+    /** Searched by the server. */
     searched?: boolean
   }
   const nothing: Answer = { rows: [] }
@@ -258,7 +256,7 @@ export function useList<Row extends object, Filter extends object>(
   const start = abortPrevious()
   const isAwake = () => options.enabled?.() ?? true
   onScopeDispose(() => void start())
-  const tellRead = retryTogether(() => isAwake() && load())
+  const reportRead = retryTogether(() => isAwake() && load())
 
   function takeTyped() {
     if (typed.value.trim() !== search.value) search.value = typed.value.trim()
@@ -286,14 +284,14 @@ export function useList<Row extends object, Filter extends object>(
       const next = answerOf(reply)
       if (!Array.isArray(next.rows)) throw new Error('The answer holds no rows')
       if (!next.rows.length && next.total !== undefined && page.value > 1) {
-        // The last page has lost its last row.
+        // The last page no longer exists.
         page.value = Math.max(1, Math.min(next.pages ?? Math.ceil(next.total / size.value), page.value - 1))
         return load()
       }
       answer.value = next
       error.value = null
-      tellRead(true)
-      // What was changed before it was known that the server is to be asked.
+      reportRead(true)
+      // The query changed before it was known which properties `read` uses.
       if (!isAnswered()) return load()
     } catch (failure) {
       if (signal.aborted) return
@@ -302,13 +300,13 @@ export function useList<Row extends object, Filter extends object>(
         answer.value = nothing
         error.value = options.failed ?? '목록을 불러오지 못했습니다.'
         reason.value = failureReason(failure, '')
-        tellRead(false)
+        reportRead(false)
       }
     }
     loading.value = false
   }
 
-  // Ticks
+  // Selection
 
   const ticked = shallowRef<readonly Row[]>([])
   const tickedKeys = computed(() => new Set(ticked.value.map(keyOf)))
@@ -325,7 +323,7 @@ export function useList<Row extends object, Filter extends object>(
       : ticked.value.filter((row) => !gone.has(keyOf(row)))
   }
 
-  // A new question begins on page 1 and takes along what stands in the search box; what is set in one go is one request.
+  // A new query starts on page 1 and applies the search box. Changes made together cause one request.
   watch(
     () => JSON.stringify([search.value, filter, sort.value, size.value]),
     () => {
@@ -352,7 +350,7 @@ export function useList<Row extends object, Filter extends object>(
       if (isAwake() && !isAnswered()) void load()
     },
   )
-  // The program may end at any moment.
+  // Saved on every change, as the program may end at any moment.
   if (kept) watch(() => JSON.stringify(snapshot()), kept.save)
   return reactive({
     ...edits.own,

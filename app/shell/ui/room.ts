@@ -1,2 +1,0 @@
-/** Scales pixel widths with the larger letters of small windows; percentages stay. */
-export const roomFor = (width?: string) => width?.replace(/[\d.]+px/g, 'calc($& * var(--type-scale, 1))')
