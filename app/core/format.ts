@@ -56,6 +56,6 @@ export function todayInKorea(now: Date = new Date()): string {
 export const minuteInKorea = (): string =>
   new Date(Date.now() + 9 * 3_600_000).toISOString().replace(/\D/g, '').slice(0, 12)
 
-/** A time of the server in epoch milliseconds: without a zone it is Korean, wherever this computer stands. */
+/** Epoch milliseconds of a server time. Without a time zone it is read as Korean time. */
 export const timeOfServer = (time: string): number =>
   Date.parse(/(Z|[+-]\d\d:?\d\d)$/.test(time) ? time : `${time.replace(' ', 'T')}+09:00`)
