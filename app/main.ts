@@ -4,6 +4,7 @@ import { globalObjectPlugin } from '@/core/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/router'
 import { normalizePastedPhones } from '@/core/pasted-phone'
 import { registerScreens } from '@/core/screens'
+import { loadSecretStorage } from '@/core/session/secret-storage'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
 import { preventStrayDrops } from '@/core/stray-drops'
 import { guardUnsaved } from '@/core/unsaved'
@@ -20,7 +21,7 @@ installTheme()
 registerScreens(screens)
 frameParts.floating.push({ load: () => import('./claims/run/BegunClaims'), perUser: true })
 frameParts.floating.push({ load: () => import('./resume-jobs'), perUser: true })
-await restoreSession()
+await Promise.all([restoreSession(), loadSecretStorage()])
 followOtherWindows()
 guardUnsaved()
 preventStrayDrops()

@@ -7,7 +7,7 @@ beforeEach(() => localStorage.clear())
 const stored = (user: string) => JSON.parse(localStorage.getItem(`globalMessages_${user}`) ?? 'null')
 
 test('keeps the newest fifty, in storage too', () => {
-  const centre = new MessageCentre()
+  const centre = new MessageCentre(localStorage)
   centre.setUserId('kim')
   for (let number = 1; number <= 51; number++) centre.addMessage({ title: String(number) })
   expect(centre.messages.map(({ title }) => title).at(0)).toBe('51')
@@ -16,7 +16,7 @@ test('keeps the newest fifty, in storage too', () => {
 })
 
 test('each user sees only their own messages, also after a restart', () => {
-  const centre = new MessageCentre()
+  const centre = new MessageCentre(localStorage)
   centre.addMessage({ title: 'nobody is signed in' })
   centre.setUserId('kim')
   centre.addMessage({ title: 'for Kim' })
@@ -25,14 +25,14 @@ test('each user sees only their own messages, also after a restart', () => {
   centre.addMessage({ title: 'for Lee' })
 
   localStorage.setItem('globalMessages_kim', JSON.stringify([...stored('kim'), ...stored('lee')]))
-  const restarted = new MessageCentre()
+  const restarted = new MessageCentre(localStorage)
   restarted.setUserId('kim')
   expect(restarted.messages.map(({ title }) => title)).toEqual(['for Kim'])
   expect(restarted.messages[0].timestamp).toBeInstanceOf(Date)
 })
 
 test('a logout deletes all messages, and later ones are not stored', () => {
-  const centre = new MessageCentre()
+  const centre = new MessageCentre(localStorage)
   centre.setUserId('kim')
   centre.addMessage({ title: 'secret' })
   centre.clearUserMessages()
@@ -43,7 +43,7 @@ test('a logout deletes all messages, and later ones are not stored', () => {
 
 test('listeners are called for every change but not for an unknown id; corrupt storage counts as empty', () => {
   localStorage.setItem('globalMessages_kim', '{broken')
-  const centre = new MessageCentre()
+  const centre = new MessageCentre(localStorage)
   const listener = vi.fn()
   const unsubscribe = centre.subscribe(listener)
   centre.setUserId('kim')

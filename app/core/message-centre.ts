@@ -1,4 +1,5 @@
 import { redactNames } from './redact-names'
+import { secretStorage } from './session/secret-storage'
 
 export type MessageType = 'success' | 'error' | 'info' | 'warning'
 
@@ -25,7 +26,7 @@ export class MessageCentre {
   listeners: Listener[] = []
   currentUserId: string | null = null
 
-  constructor(private readonly storage: () => Storage = () => localStorage) {}
+  constructor(private readonly storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) {}
 
   setUserId(userId: string | null): void {
     if (userId === this.currentUserId) return
@@ -91,7 +92,7 @@ export class MessageCentre {
 
   /** Deletes the user's messages at logout. */
   clearUserMessages(): void {
-    this.storage().removeItem(this.getStorageKey())
+    this.storage.removeItem(this.getStorageKey())
     this.currentUserId = null
     this.messages = []
     this.notifyListeners()
@@ -112,7 +113,7 @@ export class MessageCentre {
 
   private readStored(): GlobalMessage[] {
     try {
-      const stored = JSON.parse(this.storage().getItem(this.getStorageKey()) ?? '[]') as GlobalMessage[]
+      const stored = JSON.parse(this.storage.getItem(this.getStorageKey()) ?? '[]') as GlobalMessage[]
       return stored
         .filter((message) => !message.userId || message.userId === this.currentUserId)
         .map((message) => ({ ...message, timestamp: new Date(message.timestamp) }))
@@ -126,7 +127,7 @@ export class MessageCentre {
     this.messages = messages
     this.notifyListeners()
     try {
-      this.storage().setItem(this.getStorageKey(), JSON.stringify(messages))
+      this.storage.setItem(this.getStorageKey(), JSON.stringify(messages))
     } catch (error) {
       console.error('메시지 저장 오류:', error)
     }
@@ -137,4 +138,4 @@ export class MessageCentre {
   }
 }
 
-export const globalMessageSystem = new MessageCentre()
+export const globalMessageSystem = new MessageCentre(secretStorage)

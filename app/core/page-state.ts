@@ -1,5 +1,6 @@
 import { onActivated, onBeforeUnmount, onDeactivated, onMounted } from 'vue'
 import { companyKey } from './global-state'
+import { secretStorage } from './session/secret-storage'
 import { session } from './session/session'
 import { storedToken } from './session/token'
 
@@ -18,7 +19,7 @@ export function usePageState<State extends object>(page: string, snapshot: () =>
 
   function restore(): (Partial<State> & { lastVisit?: number }) | null {
     const reloaded = sessionStorage.getItem(visitKey) === 'true'
-    const kept = localStorage.getItem(stateKey)
+    const kept = secretStorage.getItem(stateKey)
     if (!reloaded && kept) {
       try {
         const { companyKey: owner, ...state } = JSON.parse(kept)
@@ -32,7 +33,7 @@ export function usePageState<State extends object>(page: string, snapshot: () =>
   }
 
   function discard() {
-    localStorage.removeItem(stateKey)
+    secretStorage.removeItem(stateKey)
     sessionStorage.removeItem(visitKey)
   }
 
@@ -40,11 +41,7 @@ export function usePageState<State extends object>(page: string, snapshot: () =>
   function save() {
     if (!storedToken() || session.number !== sessionNumber) return
     const state = { ...snapshot(), companyKey: companyKey(), lastVisit: Date.now() }
-    try {
-      localStorage.setItem(stateKey, JSON.stringify(state))
-    } catch (error) {
-      console.warn('화면 상태를 저장하지 못했습니다:', error)
-    }
+    secretStorage.setItem(stateKey, JSON.stringify(state))
     markVisit()
   }
 

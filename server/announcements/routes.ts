@@ -8,6 +8,12 @@ export const announcementTables: Tables = {
   },
 }
 
+/** The storage key opens the file without a login, so replies carry the path of the download, which needs one. */
+const withDownloadPath = (row: Row): Row => ({
+  ...row,
+  file_url: row.file_url ? `/api/announcements/${row.id}/download` : '',
+})
+
 function list({ allRecords, input }: Call): Row {
   const limit = Math.min(Number(input.limit) || 10, 100)
   const page = Math.max(Number(input.page) || 1, 1)
@@ -18,12 +24,9 @@ function list({ allRecords, input }: Call): Row {
   const total = allRecords.count('announcements', where, search)
   return {
     data: {
-      announcements: allRecords.list('announcements', where, {
-        sort,
-        search,
-        limit,
-        offset: (page - 1) * limit,
-      }),
+      announcements: allRecords
+        .list('announcements', where, { sort, search, limit, offset: (page - 1) * limit })
+        .map(withDownloadPath),
       pagination: { total, totalPages: Math.max(1, Math.ceil(total / limit)), page, limit },
     },
   }

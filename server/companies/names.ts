@@ -1,13 +1,22 @@
 import type { Records, Row } from '../engine'
 
-/** Names under which orders know a firm's goods. */
-export const knownNames = (firm: Row): string[] => firm.known_names ?? [firm.name]
-
 /**
- * Those names once the firm bears another one. Earlier names stay its own, and one that belongs to another firm does not
- * become its own: nobody comes by the orders of somebody else through a change of name.
+ * Names under which orders know a maker's goods. Only the operator gives them: at the registration of the office, or when a
+ * super-administrator renames it. A firm that renames itself gains no orders.
  */
+export const knownNames = (firm: Row): string[] => firm.known_names ?? []
+
+/** The known names of a firm that a super-administrator renames. A name of another firm stays with that firm. */
 export function namesWith(allRecords: Records, firm: Row, name: string): string[] {
   const taken = allRecords.list('companies', { num: { not: firm.num } }).flatMap(knownNames)
   return [...new Set([...knownNames(firm), ...(taken.includes(name) ? [] : [name])])]
+}
+
+/** The known names of a new office. A firm that was registered under another name and took this one loses it. */
+export function namesOfNew(allRecords: Records, name: string): string[] {
+  const holders = allRecords.list('companies').filter((firm) => knownNames(firm).includes(name))
+  if (holders.some((firm) => knownNames(firm)[0] === name)) return []
+  for (const firm of holders)
+    allRecords.change('companies', firm.num, { known_names: knownNames(firm).filter((one) => one !== name) })
+  return [name]
 }

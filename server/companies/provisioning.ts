@@ -1,17 +1,20 @@
 import { randomInt } from 'node:crypto'
 import { hashPassword, refuse, type Call, type Route, type Row } from '../engine'
-import { namesWith } from './names'
+import { namesOfNew } from './names'
 
 const features = ['diabetes', 'assistive', 'virtual_account']
 
-/** A manufacturer's office with its first account; the password is drawn for it and told once. */
+/**
+ * A manufacturer's office with its first account. The drawn password is only in this response. The account has no telephone:
+ * with the office's public one anybody could reset that password.
+ */
 function registerOffice({ allRecords, input }: Call): Row {
   const userId = String(input.user_name ?? '').trim()
   if (!String(input.name ?? '').trim()) refuse(400, '제조사명을 입력해주세요.')
   if (!userId || /\s/.test(userId)) refuse(400, '로그인 아이디를 확인해주세요.')
   if (allRecords.first('staff', { userId })) refuse(409, '이미 사용 중인 아이디입니다.')
   const { name, ceo_name, phone, bnum, status = 200 } = input
-  const known_names = namesWith(allRecords, { num: 0, known_names: [] }, name)
+  const known_names = namesOfNew(allRecords, name)
   const company = allRecords.add('companies', { name, known_names, ceo_name, phone, bnum, status })
   const initialPassword = String(randomInt(100_000_000)).padStart(8, '0')
   allRecords.of(company.num).add('staff', {
@@ -19,7 +22,6 @@ function registerOffice({ allRecords, input }: Call): Row {
     name: input.manager_name || name,
     department: input.department ?? '대표',
     role: 'manufacturer',
-    phone: phone ?? '',
     password: hashPassword(initialPassword),
   })
   return { data: { companykey: company.num, initialPassword }, message: '제조사가 등록되었습니다.' }

@@ -2,6 +2,7 @@ import {
   isAdministrator,
   refuse,
   serialize,
+  without,
   writableFields,
   type Call,
   type Route,
@@ -28,18 +29,22 @@ const ownFields = [
   'ceo_email',
 ]
 
+/** What only administrators read: the certificate, and contacts with which an account could get a new password. */
+const privateFields = ['certificate_pw', 'ceo_phone', 'ceo_email']
+
 function companyRecord({ allRecords, company, user }: Call): Row {
-  const { certificate_pw, ...open } = allRecords.get('companies', company)!
-  return { data: isAdministrator(user) ? { ...open, certificate_pw } : open }
+  const firm = allRecords.get('companies', company)!
+  return { data: isAdministrator(user) ? firm : without(firm, ...privateFields) }
 }
 
 function changeCompany(call: Call): Row {
-  const { allRecords, company } = call
+  const { allRecords, company, user } = call
   const firm = allRecords.get('companies', company)!
   const fields = writableFields(call, 'companies', ownFields)
   if ('name' in fields && !String(fields.name ?? '').trim()) refuse(400, '거래처명을 입력해주세요.')
-  const known_names = namesWith(allRecords, firm, fields.name ?? firm.name)
-  allRecords.change('companies', company, { ...fields, known_names })
+  const renamed =
+    user.superadmin && fields.name ? { known_names: namesWith(allRecords, firm, fields.name) } : {}
+  allRecords.change('companies', company, { ...fields, ...renamed })
   return { message: '회사 정보가 수정되었습니다.' }
 }
 

@@ -92,6 +92,7 @@ export function addFirms(as: (company: number) => Scope): void {
       fax: firm.phone.replace(/.$/, '9'),
       ceo_phone: staff[0][4],
       ceo_email: `${staff[0][0]}@example.com`,
+      known_names: [firm.name],
       ...firm,
     })
     for (const feature of features) allRecords.add('company_features', { company: firm.num, feature })

@@ -1,15 +1,20 @@
 import { knownNames } from '../companies/names'
-import { dayText, isOperator, refuse, type Call, type Route, type Row } from '../engine'
+import { dayText, isOperator, refuse, type Call, type Route, type Row, type User } from '../engine'
 import { pageOf } from './list'
 
-/** Makers with accounts of their own. The operator looks after all of them, a maker sees itself. */
+const isGuest = ({ superadmin, home }: User, company: number) => !superadmin && home !== company
+
+/** Makers with accounts of their own. The operator sees all of them, a maker itself, and guests of a maker none. */
 function offices(call: Call): Row[] {
   return call.allRecords
     .query(
       `select num as companykey, name from companies
        where num in (select companykey from staff where role = 'manufacturer') order by name`,
     )
-    .filter((office) => isOperator(call) || office.companykey === call.company)
+    .filter(
+      ({ companykey }) =>
+        isOperator(call) || (companykey === call.company && !isGuest(call.user, companykey)),
+    )
 }
 
 const namesOf = ({ allRecords }: Call, office?: Row): string[] =>

@@ -12,6 +12,8 @@ import {
 const accountFields = ['userId', 'name', 'department', 'email', 'phone']
 /** What only administrators see of their colleagues. */
 const privateFields = ['bank_name', 'bank_number', 'bank_username', 'resident_number']
+/** With name and telephone an account gets a new password, so only administrators read those of others. */
+const contactFields = ['phone', 'email']
 const administrators = ['admin', 'master', 'manufacturer']
 /** Whom the page lets manage the company. */
 const managing = ['admin', 'manufacturer']
@@ -20,7 +22,10 @@ function staffList(call: Call): Row {
   const search = { text: call.input.search, in: ['name', 'userId', 'department'] }
   const rows = call.records.list('staff', {}, { search }).map((row) => serialize(call.records, 'staff', row))
   if (!isAdministrator(call.user))
-    for (const row of rows) for (const field of privateFields) delete row[field]
+    for (const row of rows) {
+      const hidden = row.id === call.user.num ? privateFields : [...privateFields, ...contactFields]
+      for (const field of hidden) delete row[field]
+    }
   return { data: rows }
 }
 
@@ -63,9 +68,17 @@ function keepOneAdministrator(call: Call, account: Row): void {
   }
 }
 
+/** A firm counts as a maker, with orders of its own, as long as it has an account of this role. */
+function keepOneMaker(call: Call, account: Row): void {
+  const others = call.records.count('staff', { role: 'manufacturer', id: { not: account.id } })
+  if (account.role === 'manufacturer' && !others)
+    refuse(409, '마지막 제조사 계정입니다. 삭제하면 제조사 주문을 볼 수 없게 됩니다.')
+}
+
 function removeAccount(call: Call): Row {
   const account = colleague(call)
   keepOneAdministrator(call, account)
+  keepOneMaker(call, account)
   call.records.remove('staff', { id: account.id })
   return { message: '담당자가 삭제되었습니다.' }
 }

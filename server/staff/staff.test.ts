@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Row } from '../engine'
 import { startForTest, type TestServer } from '../testing/server'
 
 let server: TestServer
@@ -7,12 +8,15 @@ afterAll(() => server.close())
 
 const idOf = (userId: string) => server.as().allRecords.first('staff', { userId })!.id
 
-test('colleagues see names, administrators also the payee accounts, nobody a password', async () => {
+test('colleagues see names, administrators also contacts and payee accounts, nobody a password', async () => {
   const [seen, whole] = await Promise.all(
     ['staff', 'admin'].map((as) => server.ask('GET /getManagers', {}, as)),
   )
   expect(seen.body.data[0]).toMatchObject({ userId: 'admin', name: '한지우', department: '대표' })
   expect(seen.body.data[0]).not.toHaveProperty('resident_number')
+  expect(seen.body.data.flatMap(({ userId, phone, email }: Row) => (phone || email ? userId : []))).toEqual([
+    'staff',
+  ])
   expect(whole.body.data[0]).toHaveProperty('resident_number')
   expect(JSON.stringify(whole.body)).not.toContain('"password"')
 })
@@ -54,7 +58,8 @@ test('the operator opens an office with a drawn password and grants features', a
 test('the certificate, service keys and shop logins are not told to everybody, nor by a copy of the records', async () => {
   const seen = await server.ask('GET /getCompanyInfo', {}, 'staff')
   expect(seen.body.data).toHaveProperty('name')
-  expect(seen.body.data).not.toHaveProperty('certificate_pw')
+  for (const name of ['certificate_pw', 'ceo_phone', 'ceo_email'])
+    expect(seen.body.data).not.toHaveProperty(name)
   const whole = await server.ask('GET /getCompanyInfo', {}, 'admin')
   expect(whole.body.data.certificate_pw).toBe('demo-only')
   await server.ask(

@@ -135,16 +135,47 @@ test.each([
   expect([reply.status, typeof reply.body.message]).toEqual([status, 'string'])
 })
 
-test('a maker that takes the name of another does not get its orders', async () => {
+test('only the operator decides whose orders a maker sees', async () => {
   const { records, allRecords } = server.as()
   const maker = allRecords.get('companies', 3)!
   const { num: other } = allRecords.add('companies', { name: '누리산업', known_names: ['누리산업'] })
   allRecords.of(other).add('staff', { userId: 'nuri', name: '누리', role: 'manufacturer' })
-  for (const company of [maker.name, '누리산업']) {
+  for (const company of [maker.name, '누리산업', '새벽산업']) {
     const { num } = records.add('orders', { orderdate: '2026-01-05', delivery_method: 3 })
     records.add('order_lines', { order_id: num, company, quantity: 1, name3: company })
   }
-  await server.ask('PUT /updateCompanyInfo', { name: '누리산업' }, 'maker')
-  const { data } = (await server.ask('GET /partner/orders', {}, 'maker')).body
-  expect(data.orders.map((order: Row) => order.item_name)).toEqual([maker.name])
+  const itemsOf = async (as: string) =>
+    (await server.ask('GET /partner/orders', {}, as)).body.data.orders.map((order: Row) => order.item_name)
+  // The name of an office, and one that has no office yet.
+  for (const name of ['누리산업', '새벽산업']) await server.ask('PUT /updateCompanyInfo', { name }, 'maker')
+  expect(await itemsOf('maker')).toEqual([maker.name])
+
+  const office = { name: '새벽산업', user_name: 'dawn', phone: '0325550337' }
+  const { initialPassword } = (await server.ask('POST /registerCompany', office, 'operator')).body.data
+  const { token } = (await server.ask('POST /login', { id: 'dawn', password: initialPassword })).body
+  expect(await itemsOf(token)).toEqual(['새벽산업'])
+  // Its public telephone does not reset the password of its first account.
+  const person = { id: 'dawn', name: '새벽산업', phone: office.phone }
+  expect((await server.ask('POST /api/verify-for-reset', person)).status).toBe(404)
+
+  const { token: inside } = (
+    await server.ask('POST /api/superadmin/impersonate', { targetCompanyKey: 3 }, 'super')
+  ).body
+  await server.ask('PUT /updateCompanyInfo', { name: '한별산업' }, inside)
+  expect(allRecords.get('companies', 3)!.known_names).toEqual([maker.name, '한별산업'])
+})
+
+test('guests of a maker see none of its orders, and its last account stays', async () => {
+  const { allRecords } = server.as()
+  allRecords.add('company_shares', { requester: 43, target: 3, status: 'approved' })
+  const { token } = (await server.ask('POST /switchCompany', { targetCompanyKey: 3 }, 'staff')).body
+  const { data } = (await server.ask('GET /partner/orders', {}, token)).body
+  expect([data.orders, (await server.ask('GET /partner/companies', {}, token)).body.data]).toEqual([[], []])
+  expect((await server.ask('POST /partner/orders/1/depositCheck', { depositDone: 1 }, token)).status).toBe(
+    404,
+  )
+
+  const { id } = allRecords.first('staff', { userId: 'maker' })!
+  allRecords.of(3).add('staff', { userId: 'maker-admin', name: '관리', role: 'admin' })
+  expect((await server.ask(`DELETE /deleteManager/${id}`, {}, 'maker')).status).toBe(409)
 })

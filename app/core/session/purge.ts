@@ -1,3 +1,5 @@
+import { secretStorage } from './secret-storage'
+
 /**
  * Storage keys that survive the end of a session. A name that ends in "_" is a prefix. A logout deletes drafts; an
  * expired session keeps them.
@@ -62,6 +64,7 @@ export function clearAllStorage(reason: PurgeReason): void {
     const saveId = localStorage.getItem('saveIdChecked')
     for (const key of Object.keys(localStorage))
       if (!survivesPurge(key, reason, saveId)) localStorage.removeItem(key)
+    secretStorage.forget()
     sessionStorage.clear()
     clearAllCookies()
   } catch (error) {

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { nextTick } from 'vue'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { $globalState, $setGlobalState, hasFeature, isCompany } from '../global-state'
 import { globalMessageSystem } from '../message-centre'
 import { clearAllStorage, expiredCookies } from './purge'
+import { loadSecretStorage, secretStorage } from './secret-storage'
 import {
   awaitsCompany,
   clearSession,
@@ -109,20 +110,30 @@ test('the next user finds nothing of the last one', async () => {
   await startSession('t', { ...kim, bank_number: '110-123' })
   $globalState.claimAutomation = { patients: ['홍길동'] }
   globalMessageSystem.addMessage({ title: '홍길동 청구 완료' })
-  localStorage.setItem('orderPageState', '{"searchQuery":"홍길동"}')
+  secretStorage.setItem('orderPageState', '{"searchQuery":"홍길동"}')
   localStorage.setItem('bulkOrder_32', 'typed rows')
   const before = session.number
 
   await resetForLogin()
   expect(session.number).toBeGreaterThan(before)
   expect(Object.keys(localStorage)).toEqual(['bulkOrder_32'])
-  expect(globalMessageSystem.messages).toEqual([])
+  expect([globalMessageSystem.messages, secretStorage.getItem('orderPageState')]).toEqual([[], null])
 
   await startSession('t2', { id: 'lee', company_id: '43' })
   await nextTick()
   expect(JSON.stringify($globalState)).not.toMatch(/김하나|홍길동|110-123|diabetes|secret/)
   expect(isCompany(32, 43)).toBe(true)
   expect(branchIds.slice(-3)).toEqual(['32', 'UNKNOWN', '43'])
+})
+
+test('last searches and messages are encrypted on the disk and there at the next start', async () => {
+  window.DesktopBridge!.protectSecrets = async (plain) => plain.map((text) => btoa(encodeURIComponent(text)))
+  window.DesktopBridge!.revealSecrets = async (kept) => kept.map((text) => decodeURIComponent(atob(text)))
+  secretStorage.setItem('orderPageState', '{"searchQuery":"홍길동"}')
+  await vi.waitFor(() => expect(localStorage.getItem('orderPageState')).toMatch(/^protected:(?!.*홍길동)/))
+  secretStorage.forget()
+  await loadSecretStorage()
+  expect(secretStorage.getItem('orderPageState')).toContain('홍길동')
 })
 
 test('a super-administrator who has not chosen a company stays signed in on the login page', async () => {

@@ -3,6 +3,7 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
 import { afterPaint, dialogRequests, settleDialog, startSession } from '@/core'
+import { secretStorage } from '@/core/session/secret-storage'
 import OrderPage from './OrderPage.vue'
 import type { OrderListRow } from './order-row'
 
@@ -61,6 +62,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-02-28T23:00:00Z') })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   localStorage.clear()
+  secretStorage.forget()
   sessionStorage.clear()
   dialogRequests.splice(0)
   asked.length = 0
@@ -192,7 +194,7 @@ test('claims tell their cycle and patient; a claim screen and the open order cha
 
 test('claims are asked for a few at a time, once, and no more when the page is left', async () => {
   orders = Array.from({ length: 40 }, (_, index) => ({ num: index + 1, hasOxygenGenerator: true }))
-  localStorage.setItem('orderPageState', JSON.stringify({ companyKey: 7, contentsSize: 20 }))
+  secretStorage.setItem('orderPageState', JSON.stringify({ companyKey: 7, contentsSize: 20 }))
   held = 'oxygenClaimData'
   const shown = ref(true)
   mount(defineComponent(() => () => h(KeepAlive, () => (shown.value ? h(OrderPage) : null))))
@@ -216,7 +218,7 @@ test('a list of the rest of the month has the new month at its next start, one o
   const daysAfter = async (startDate: string, lastVisit: string) => {
     const kept = { companyKey: 7, startDate, endDate: '2026-12-31', lastVisit: Date.parse(lastVisit) }
     sessionStorage.clear()
-    localStorage.setItem('orderPageState', JSON.stringify(kept))
+    secretStorage.setItem('orderPageState', JSON.stringify(kept))
     asked.splice(0)
     ;(await open()).unmount()
     const [{ query }] = askedFor('orders')

@@ -4,6 +4,7 @@ import { mount } from '@vue/test-utils'
 import { effectScope } from 'vue'
 import type { RentalListRow } from '@bridge/server'
 import { $dialog, companyKey } from '@/core'
+import { secretStorage } from '@/core/session/secret-storage'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { extendRentals, isDue, nextEnd } from './extend-rentals'
 import { formatProductName, rentalQuery, wholeRange } from './rental-lists'
@@ -118,7 +119,7 @@ test('the next start of the program finds the lists as they were left, another c
   const oxygen = { search: '김하늘', range, page: 2, state: 'rental_2' }
   const questionAfter = (owner: unknown) => {
     sessionStorage.clear()
-    localStorage.setItem('tevoPageState', JSON.stringify({ oxygen, companyKey: owner }))
+    secretStorage.setItem('tevoPageState', JSON.stringify({ oxygen, companyKey: owner }))
     asked.splice(0)
     mount({ setup: () => (useRentalPage(), () => null) }).unmount()
     const questions = asked.map(([, { params }]) => params as Record<string, unknown>)

@@ -1,0 +1,32 @@
+import { protectSecrets, revealSecrets } from './secrets'
+
+/** Records that name patients: the message centre and the last searches. */
+const KEY = /^globalMessages_|State$/
+const values = new Map<string, string>()
+
+/** Decrypts what an earlier start has stored. Must end before the first page opens. */
+export async function loadSecretStorage(): Promise<void> {
+  const keys = Object.keys(localStorage).filter((key) => KEY.test(key))
+  const texts = await revealSecrets(keys.map((key) => localStorage.getItem(key)!))
+  keys.forEach((key, at) => texts[at] && values.set(key, texts[at]))
+}
+
+/** Like `localStorage`, but encrypted on the disk. Reads come from memory, so they need no waiting. */
+export const secretStorage = {
+  getItem: (key: string): string | null => values.get(key) ?? null,
+  setItem(key: string, text: string): void {
+    values.set(key, text)
+    protectSecrets([text])
+      .then(([hidden]) => {
+        // Changed or removed meanwhile, for instance by a logout.
+        if (values.get(key) === text) localStorage.setItem(key, hidden)
+      })
+      .catch((error) => console.warn(`${key} 저장 실패:`, (error as Error).message))
+  },
+  removeItem(key: string): void {
+    values.delete(key)
+    localStorage.removeItem(key)
+  },
+  /** The keys themselves are deleted by `clearAllStorage`. */
+  forget: (): void => values.clear(),
+}
