@@ -1,5 +1,6 @@
 import type { BasicRecipient, ClaimType as ClaimKind, StoredLine } from '@bridge/server'
 import type { DocumentNews } from './claim/issue-documents'
+import type { DocumentSlot } from './issuing'
 
 /** An order as papers and messages are made of it. */
 export interface PaperOrder {
@@ -91,6 +92,8 @@ export interface BulkIssuanceRow {
   cashReceipt2: string
   cashReceiptAmount: string
   cashReceiptDate: string
+  /** Under which the relay has them. */
+  keys?: Partial<Record<DocumentSlot, string | null>>
 }
 
 /** The screens of this area, what they are given and what they answer. */

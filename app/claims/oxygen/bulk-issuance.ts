@@ -29,6 +29,11 @@ export function issuanceRows(
     orderId: claim.orderId,
     num: claim.id,
     customerType: claim.patientType,
+    keys: {
+      taxInvoice: claim.record.mgt_key,
+      taxInvoice2: claim.record.mgt_key3,
+      cashReceipt: claim.record.mgt_key2,
+    },
   }))
 }
 

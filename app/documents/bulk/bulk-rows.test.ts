@@ -9,6 +9,7 @@ import {
   cycleText,
   isIssued,
   joinRows,
+  ownRentsOf,
   passes,
   rowOf,
   setTaxType,
@@ -82,6 +83,40 @@ test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
   ],
 ])('%s: invoice, receipt and day', (_, fields, invoice, receipt, writeDate) => {
   expect(row(fields)).toMatchObject({ writeDate })
+  expect(amountsOf(row(fields)).total).toBe(invoice)
+  expect(amountsOf(row(fields, 'cashReceipt')).total).toBe(receipt)
+})
+
+const rented = (name2: string, rentprice: number) => ({
+  ...device(name2, 1),
+  selected_target: '대여',
+  rentprice,
+})
+test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
+  ['of one device', { products: [rented('가정용', 150_000)] }, [150_000], 315_000, 35_000],
+  [
+    'that is the tariff',
+    { products: [rented('가정용', 120_000), rented('휴대용', 200_000)] },
+    [],
+    288_000,
+    32_000,
+  ],
+  [
+    'of a patient who pays no share',
+    { customerType: '차상위', products: [rented('가정용', 150_000)] },
+    [],
+    320_000,
+    35_000,
+  ],
+  [
+    'of two devices of a kind',
+    { products: [rented('가정용', 150_000), rented('가정용', 130_000)] },
+    [],
+    288_000,
+    32_000,
+  ],
+])('the rent in the order %s: marks, invoice and receipt', (_, fields, rents, invoice, receipt) => {
+  expect(ownRentsOf(row(fields))).toEqual(rents)
   expect(amountsOf(row(fields)).total).toBe(invoice)
   expect(amountsOf(row(fields, 'cashReceipt')).total).toBe(receipt)
 })

@@ -1,4 +1,4 @@
-import { $format } from '@/core'
+import { $format, percentOf } from '@/core'
 import { dayOf } from '@/core/days'
 import { digitsOf } from '@/core/digits'
 import {
@@ -6,6 +6,8 @@ import {
   kindsOf,
   lineOf,
   oxygenKindOf,
+  priceOf,
+  quantityOf,
   retax,
   typeSum,
   type InvoiceLine,
@@ -87,23 +89,52 @@ const lastEnd = (claim: BulkIssuanceRow, kinds: readonly OxygenKind[]) =>
     .sort()
     .at(-1)
 
-function tariffOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): number {
+/** What a document is over for one of the claim's devices. */
+interface Cost {
+  unitCost: number
+  quantity: number
+  /** The rent in the order, where it leads to another amount than the tariff. */
+  ownRent?: number
+}
+
+function costOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): Cost {
+  const isInvoice = kind === 'taxInvoice'
   const isShort = device === 'mobile' && isShortUse(dayOf(claim.mobileStartDate), dayOf(claim.mobileEndDate))
-  return kind === 'taxInvoice'
+  const tariff = isInvoice
     ? invoiceTariff(device, claim.customerType, isShort)
     : receiptTariff(device, isShort)
+  const byTariff = { unitCost: tariff, quantity: 1 }
+  if (isShort || (isInvoice && paysNoShare(claim.customerType))) return byTariff
+  const own = (claim.products ?? []).filter(
+    (product) =>
+      product.quantity >= 0 && product.selected_target === '대여' && oxygenKindOf(product) === device,
+  )
+  const ownRent = own.length === 1 ? priceOf(own[0]) : 0
+  const unitCost = percentOf(ownRent, isInvoice ? 90 : 10)
+  return ownRent && unitCost !== tariff ? { unitCost, quantity: quantityOf(own[0]), ownRent } : byTariff
 }
+/** Rents of the row's devices that its amounts rest on in place of the tariff, unless others were typed. */
+export const ownRentsOf = ({ claim, receiptType, kind, lines }: BulkRow): number[] =>
+  kindsOf(receiptType).flatMap((device) => {
+    const { ownRent, unitCost } = costOf(claim, device, kind)
+    const isProposed = lines.some((line) => line.kind === device && line.unitCost === unitCost)
+    return ownRent && isProposed ? ownRent : []
+  })
 
 const PLAIN_ITEM = '산소발생기 임대료'
 const itemNameOf = (kind: OxygenKind): string => `${KIND_LABEL[kind]} ${PLAIN_ITEM}`
 
 function storedIn(claim: BulkIssuanceRow): IssuedSlots {
-  const stored = (number: string, date: string, amount: string): BulkInvoice | undefined =>
-    number.trim() ? { key: '', number, date: dayOf(date), amount: parseAmount(amount) } : undefined
+  const { keys = {} } = claim
+  const stored = (slot: DocumentSlot, number: string, date: string, amount: string) =>
+    number.trim()
+      ? { key: keys[slot] ?? '', number, date: dayOf(date), amount: parseAmount(amount) }
+      : undefined
   return {
-    taxInvoice: stored(claim.taxInvoice, claim.taxInvoiceDate, claim.taxInvoiceAmount),
-    taxInvoice2: stored(claim.taxInvoice2, claim.taxInvoiceDate2, claim.taxInvoiceAmount2),
+    taxInvoice: stored('taxInvoice', claim.taxInvoice, claim.taxInvoiceDate, claim.taxInvoiceAmount),
+    taxInvoice2: stored('taxInvoice2', claim.taxInvoice2, claim.taxInvoiceDate2, claim.taxInvoiceAmount2),
     cashReceipt: stored(
+      'cashReceipt',
       claim.cashReceipt || claim.cashReceipt2,
       claim.cashReceiptDate,
       claim.cashReceiptAmount,
@@ -126,14 +157,11 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
   const receiptType = receiptTypeOf(claim)
   const devices = kindsOf(receiptType)
   const writeDate = (kind === 'taxInvoice' && lastEnd(claim, devices)) || today
-  const lines = devices.map((device) =>
-    lineOf({
-      kind: device,
-      date: endOf(claim, device) || writeDate,
-      itemName: itemNameOf(device),
-      unitCost: tariffOf(claim, device, kind),
-    }),
-  )
+  const lines = devices.map((device) => {
+    const { unitCost, quantity } = costOf(claim, device, kind)
+    const date = endOf(claim, device) || writeDate
+    return lineOf({ kind: device, date, itemName: itemNameOf(device), unitCost, quantity })
+  })
   const number = digitsOf(claim.residentNumber)
   return {
     key: String(claim.num),

@@ -4,7 +4,8 @@ import { startForTest, type TestServer } from '../../../server/testing/server'
 import { $globalState } from '@/core'
 import { issueDocument, type Papers } from '../issuing'
 import type { BulkIssuanceRow } from '../screens'
-import { bulkClaims, rowOf, splitRow, type BulkKind, type BulkRow } from './bulk-rows'
+import { freeCancelled } from './free-cancelled'
+import { bulkClaims, isIssued, rowOf, splitRow, type BulkKind, type BulkRow } from './bulk-rows'
 import { blankSettings, issueRows } from './bulk-run'
 
 declare const window: Window & { happyDOM: { setURL(url: string): void } }
@@ -112,6 +113,35 @@ test('two computers, and the window of one claim, issue one invoice between them
   ])
   await issue(rowsOf(offered))
   expect(journal()).toHaveLength(2)
+})
+
+test('of two who issue the same rows each is told what was issued here, and what was there', async () => {
+  const offered = claims(4)
+  const outcomes = await Promise.all([issue(rowsOf(offered)), issue(rowsOf(offered))])
+  expect(journal()).toHaveLength(4)
+  expect(outcomes.map(({ issued, existing }) => issued + existing)).toEqual([4, 4])
+  expect(outcomes.reduce((sum, { issued }) => sum + issued, 0)).toBe(4)
+})
+
+test('an invoice that was cancelled at the relay frees its claim, any other one does not', async () => {
+  const offered = claims(3)
+  await issue(rowsOf(offered))
+  const { records } = server.as()
+  const listed = offered.map((claim) => {
+    const { mgt_key, tax_invoice } = records.get('oxygen_claims', claim.num)!
+    return { ...claim, taxInvoice: tax_invoice, keys: { taxInvoice: mgt_key } }
+  })
+  const [{ keys }, unknown] = listed
+  const cancelled = records.first('e_documents', { mgt_key: keys.taxInvoice })!
+  records.change('e_documents', cancelled.id, {
+    state: 'cancelled',
+    record: { ...cancelled.record, stateCode: '400' },
+  })
+  unknown.keys.taxInvoice = 'TI-UNKNOWN'
+  const open = bulkClaims(listed)
+  await freeCancelled(open)
+  expect(open.map((claim) => isIssued(rowOf(claim, 'taxInvoice', '2026-02-05')))).toEqual([false, true, true])
+  expect(records.get('oxygen_claims', offered[0].num)!.tax_invoice).toBe('')
 })
 
 test('more than a hundred go out in batches, each document under the key of its day and order', async () => {

@@ -36,7 +36,7 @@ type BulkSettings = ReturnType<typeof blankSettings>
 
 export interface BulkOutcome {
   issued: number
-  /** Had been issued before, here or on another computer: nothing was sent for them. */
+  /** Issued by an earlier run or by another computer. */
   existing: number
   /** "name: why" */
   failures: string[]
@@ -237,11 +237,16 @@ const storedFrom = ({ row, key }: Job, record: RelayDocument): StoredDocument =>
   return { key, number, date: date || row.writeDate, amount: amount || amountsOf(row).total }
 }
 
+interface Settled {
+  issued: Job[]
+  /** Another computer has sent the same document first. */
+  existing: Job[]
+}
+
 /**
- * Writes the numbers into the rows. Of what the result does not tell, the relay itself knows whether it has come to be.
- * Answers which documents exist now.
+ * Writes the numbers into the rows. Of documents that the result does not tell of, the relay itself knows whether they exist.
  */
-async function settle({ kind, jobs }: Submission, result?: Result): Promise<Job[]> {
+async function settle({ kind, jobs }: Submission, result?: Result): Promise<Settled> {
   const told = new Map((result?.data?.results ?? []).map((one: BulkDocumentResult) => [listKeyOf(one), one]))
   const isTold = ({ key }: Job) => Boolean(told.get(key) && storedOf(told.get(key)!).number)
   const open = jobs.filter((job) => !isTold(job))
@@ -275,7 +280,9 @@ async function settle({ kind, jobs }: Submission, result?: Result): Promise<Job[
       }),
     ),
   )
-  return done.flat()
+  const isOthers = (job: Job) => told.has(job.key) && !isTold(job)
+  const all = done.flat()
+  return { issued: all.filter((job) => !isOthers(job)), existing: all.filter(isOthers) }
 }
 
 /** Asks once more what became of a submission, and writes it down. */
@@ -356,12 +363,13 @@ export async function issueRows(
     } catch (error) {
       fault = error
     }
-    const done = await settle(submission, result).catch((error: unknown) => {
+    const { issued, existing } = await settle(submission, result).catch((error: unknown) => {
       throw fault ?? error
     })
-    outcome.issued += done.length
-    if (kind === 'taxInvoice') await send(done, tellHere)
-    const failed = jobs.filter((job) => !done.includes(job))
+    outcome.issued += issued.length
+    outcome.existing += existing.length
+    if (kind === 'taxInvoice') await send(issued, tellHere)
+    const failed = jobs.filter((job) => !issued.includes(job) && !existing.includes(job))
     if (fault && failed.length) throw fault
     const reasons = (result?.failedResults ?? []).map(({ message }) => message ?? '')
     failed.forEach(({ row, key }, at) => {

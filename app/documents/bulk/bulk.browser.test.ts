@@ -55,3 +55,27 @@ test('what was typed goes out once, also when the window is opened anew with old
     '108000',
   ])
 })
+
+test('the rent in the order is marked and asked about before it goes out, and so is a day that is still to come', async () => {
+  await page.getByRole('button', { name: '확인' }).click()
+  await page.getByRole('button', { name: '닫기' }).last().click()
+  const order = records.add('orders', { name: '박누리' })
+  const { num } = records.add('oxygen_claims', { order_id: order.num, name: '박누리' })
+  const products = [
+    { name1: '산소발생기', name2: '가정용', quantity: 1, selected_target: '대여', rentprice: 150_000 },
+  ]
+  const isLate = { homeStartDate: '2099-02-01', homeEndDate: '2099-02-27' }
+  await open('bulk-issuance', {
+    rows: [{ ...rows[0], ...isLate, orderId: order.num, num, name: '박누리', products }],
+  })
+  await page.getByText('대여료 150,000').waitFor()
+  await page.getByRole('button', { name: '전체 선택' }).click()
+  await page.getByRole('button', { name: '1건 발행' }).click()
+  await page.getByText('박누리: 135,000원 (대여료 150,000원)').waitFor()
+  await page.getByRole('button', { name: '발행', exact: true }).click()
+  await page.getByText('작성일자가 2099-02-27입니다.').waitFor()
+  await page.getByRole('button', { name: '오늘 날짜로 발행' }).click()
+  await page.getByText('1건의 전자세금계산서가 발행되었습니다.').waitFor()
+  const [{ content }] = records.list('journal', { kind: 'taxinvoice' }, { sort: 'id desc' })
+  expect([content.totalAmount, content.writeDate < '2099']).toEqual(['135000', true])
+})

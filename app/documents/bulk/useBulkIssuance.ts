@@ -1,6 +1,7 @@
 import { computed, markRaw, reactive, toRaw, watch } from 'vue'
 import {
   $dialog,
+  $format,
   createLimiter,
   dialogInfoBox,
   dialogParagraph,
@@ -20,15 +21,18 @@ import {
   bulkClaims,
   isIssued,
   joinRows,
+  ownRentsOf,
   passes,
   rowOf,
+  setDate,
   splitRow,
   type BulkKind,
   type BulkRow,
   type IssuedSlots,
 } from './bulk-rows'
-import { issuedDocuments } from '../issuing'
+import { confirmWriteDates, issuedDocuments } from '../issuing'
 import { blankSettings, bulkInvoice, issueRows, type BulkOutcome, type Submission } from './bulk-run'
+import { freeCancelled } from './free-cancelled'
 import { lookUpResult } from './look-up-result'
 import { hasPoints } from './points'
 import { readClaim } from './read-claim'
@@ -36,6 +40,7 @@ import { readClaim } from './read-claim'
 /** Tax invoices and cash receipts for many claims. What is typed lives here until it is issued. */
 export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: () => void) {
   const claims = reactive(bulkClaims(offered.map((claim) => markRaw({ ...claim }))))
+  freeCancelled(claims).catch((error: Error) => console.error('팝빌 취소 내역 조회 실패:', error.message))
   const rowsFor = (kind: BulkKind) => claims.map((claim) => rowOf(claim, kind, today.value))
 
   const state = reactive({
@@ -239,7 +244,33 @@ async function mayIssue(rows: readonly BulkRow[], { kind, settings }: Run): Prom
     await $dialog.alert('warning', '금액 없음', `금액이 0원인 항목이 ${free.length}건 있습니다.\n${names}`)
     return false
   }
+  if (!(await confirmOwnRents(rows))) return false
+  const day = kind === 'taxInvoice' ? await confirmWriteDates(rows.map(({ writeDate }) => writeDate)) : ''
+  if (day === null) return false
+  if (day) for (const row of rows) if (row.writeDate > day) setDate(row, day)
   return hasPoints(kind, rows.length)
+}
+
+/** Names the rows whose amounts rest on the rent in their orders. */
+async function confirmOwnRents(rows: readonly BulkRow[]): Promise<boolean> {
+  const lines = rows.flatMap((row) => {
+    const rents = ownRentsOf(row).map((rent) => `${$format.price(rent)}원`)
+    return rents.length
+      ? escapeHtml(`${row.claim.name}: ${$format.price(amountsOf(row).total)}원 (대여료 ${rents.join(', ')})`)
+      : []
+  })
+  if (!lines.length) return true
+  const answer = await $dialog.confirm({
+    kind: 'question',
+    title: '대여료가 기준 금액과 다릅니다',
+    html:
+      dialogParagraph(
+        `다음 ${lines.length}건은 주문서의 대여료로 계산한 금액입니다. 이대로 발행하시겠습니까?`,
+      ) + dialogInfoBox(lines),
+    ok: '발행',
+    cancel: '닫기',
+  })
+  return answer === 'ok'
 }
 
 async function runWithProgress(

@@ -96,8 +96,8 @@ export function salesOf({ claimType, receiptType, products, devices }: ClaimFact
   return wanted
 }
 
-const quantityOf = ({ quantity }: StoredLine) => (quantity > 0 ? quantity : 1)
-const priceOf = ({ selected_target, rentprice, buyprice }: StoredLine) =>
+export const quantityOf = ({ quantity }: StoredLine) => (quantity > 0 ? quantity : 1)
+export const priceOf = ({ selected_target, rentprice, buyprice }: StoredLine) =>
   Number((selected_target === '대여' ? rentprice : buyprice) ?? 0)
 const isShort = ({ use }: ClaimFacts, kind: OxygenKind | null) =>
   kind === 'mobile' && isShortUse(use.mobile.start, use.mobile.end)

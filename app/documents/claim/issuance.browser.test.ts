@@ -59,6 +59,25 @@ test('two devices are invoiced apart, once, and one invoice is taken back', asyn
   })
 })
 
+test('an invoice for a use that has not ended yet asks for its day', async () => {
+  await press('닫기')
+  const { num } = records.add('orders', { name: '이바다' })
+  const use = { home_start_date: '2099-02-01', home_end_date: '2099-02-27' }
+  const claimId = records.add('oxygen_claims', {
+    order_id: num,
+    name: '이바다',
+    receipt_type: '가정용',
+    ...use,
+  }).num
+  await openScreen('document-issuance', { orderId: num, claimId, kind: 'oxygen' })
+  await page.getByRole('button', { name: '발행', exact: true }).first().click()
+  await page.getByText('작성일자가 2099-02-27입니다.').waitFor()
+  await press('오늘 날짜로 발행')
+  await page.getByText('성공적으로').waitFor()
+  await press('나중에 자동 전송')
+  expect(sent().at(-1)![1] < '2099').toBe(true)
+})
+
 test('what a colleague has invoiced together meanwhile is not invoiced apart', async () => {
   await press('닫기')
   claim.claimId = addClaim()

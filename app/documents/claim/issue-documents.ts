@@ -1,5 +1,6 @@
 import { $dialog, dialogDangerNote, dialogParagraph, emitPageEvent, escapeHtml } from '@/core'
 import {
+  confirmWriteDates,
   issueDocument,
   mayIssueBeside,
   sendToTaxOffice,
@@ -146,6 +147,9 @@ async function sendInvoice(
   const lines = linesOf(state, kind)
   if (!lines.length) return nothingToIssue(kind)
   if (sumOf(lines).total <= 0) return nothingToPay()
+  const day = await confirmWriteDates([writeDateFor(state, lines, kind)])
+  if (day === null) return false
+  if (day) Object.assign(state.invoice, { writeDate: day, isDated: true })
   const name = `전자세금계산서(${kind ? KIND_LABEL[kind] : numberOf(slot)})`
   const paper = invoicePaper(state.invoice, lines, writeDateFor(state, lines, kind))
   const issued = await issueAndTell(
