@@ -7,7 +7,8 @@ import page from './vite.config'
 /** Tests neither read nor write what the developer's own installation keeps. */
 const env = { CORVANTA_USER_DATA: join(tmpdir(), `corvanta-tests-${process.pid}`) }
 
-const common = { plugins: [vue()], resolve: page.resolve }
+/** Images keep their URLs: `vitest related` could not resolve `/icon.png`. */
+const common = { plugins: [vue({ template: { transformAssetUrls: false } })], resolve: page.resolve }
 
 /**
  * Two kinds of tests: `unit` runs in milliseconds beside the code it tests; `browser` drives a real Chromium
