@@ -4,6 +4,7 @@ type Edits =
   | `PUT ${string}`
   | `POST /${string}${'update' | 'Update' | 'edit' | 'modify' | 'Memo'}${string}`
   | 'POST /comment/:orderId/:num'
+  | 'POST /notification/toggle-auto-send'
   | 'POST /saveCatalogAccount'
   | 'POST /saveDrawing'
   | 'POST /saveOxygenCareList'
