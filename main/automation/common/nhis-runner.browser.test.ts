@@ -90,6 +90,22 @@ test.each([
   expect(await run('next')).toMatchObject({ outcome: 'done' })
 })
 
+test('a page that froze is replaced, and a form that waits beside it stays', async () => {
+  let form!: Page
+  during = async (page) => ((form = page), { notice: '저장해 주세요.' })
+  await run('form')
+  during = async (page) => {
+    void page.evaluate('setTimeout(() => { for (;;); })')
+    await page.waitForTimeout(200)
+    return { success: false }
+  }
+  await run('frozen')
+  during = async (page) => void expect(page.context()).toBe(form.context())
+  expect(await run('next')).toMatchObject({ outcome: 'done' })
+  expect([form.isClosed(), form.context().pages().length]).toEqual([false, 2])
+  await form.close()
+})
+
 test('claims wait for each other, and a stop ends its own claim only', async () => {
   let running = 0
   let most = 0

@@ -2,9 +2,11 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { mergedDisableFeatures, openProfileWindow } from './browser'
 import { createLogger } from './flow-log'
 import { greetedFirm, login, returnToPortal, type LoginRecord } from './nhis-login'
+import { TellUser } from './portal-answers'
 import { messageOf } from './redact'
 import { createSessionStore } from './session'
 import { timing } from './timing'
+import { within } from './until'
 
 const NHIS_NAMESPACE = 'nhis-pw'
 const SITE_ID = 'nhis'
@@ -66,6 +68,14 @@ export async function leaveOnStartPage(page: Page) {
   else timing('공단 메인 화면 복귀 실패')
 }
 
+const RESPONDS_WITHIN_MS = 5000
+const isResponding = (page: Page) =>
+  within(
+    page.evaluate(() => true),
+    RESPONDS_WITHIN_MS,
+    false,
+  )
+
 async function openPortal(signal: AbortSignal): Promise<Page> {
   if (!portal) {
     await closing
@@ -101,9 +111,22 @@ async function openPortal(signal: AbortSignal): Promise<Page> {
       .catch((error) => log('warn', `로컬 네트워크 권한 설정 불가: ${messageOf(error)}`))
     timing('브라우저 시작', start)
     signal.throwIfAborted()
+    return context.pages()[0] ?? (await context.newPage())
   }
   const { context } = portal
-  return context.pages().find((page) => !waitingForms.has(page)) ?? (await context.newPage())
+  const page = context.pages().find((one) => !waitingForms.has(one))
+  if (page && (await isResponding(page))) return page
+  const next = await within(context.newPage(), RESPONDS_WITHIN_MS, null)
+  // The last page would take the window along.
+  if (next) await (page && within(page.close(), RESPONDS_WITHIN_MS, null))
+  if (next && (await isResponding(next))) return next
+  if (openForms().length)
+    throw new TellUser(
+      '공단 창이 응답하지 않습니다. 열려 있는 청구 화면을 저장하고 공단 창을 닫은 뒤 다시 시도해 주세요.',
+    )
+  log('warn', '공단 창이 응답하지 않아 새로 엽니다.')
+  await closePortal()
+  return openPortal(signal)
 }
 
 interface SignIn {
