@@ -100,13 +100,15 @@ export function readScriptAnswer(result: CrawlResult): CrawlResult {
   const { success, claimSuccess, claimError, notification, isPatientNotRegistered, error = '' } = result
   if (success && claimSuccess !== false) return result
   const said = (success ? claimError : notification) ?? ''
-  if (success || said || isPatientNotRegistered) {
-    const portalSaid = said || (success ? '청구 처리 중 실패가 발생했습니다.' : '환자 등록이 필요합니다.')
+  if (said || isPatientNotRegistered) {
+    const portalSaid = said || '환자 등록이 필요합니다.'
     // A notification stands for a patient whom the insurer does not know, in whatever words.
     const isNo = isPatientNotRegistered || (!leavesOpen(portalSaid) && (!success || isRefusal(portalSaid)))
     return { ...result, ...(isNo && { outcome: 'refused' }), portalSaid, error: portalSaid }
   }
-  return KEPT_OUT.test(error) && !BROKEN_OFF.test(error) ? { ...result, outcome: 'not-sent' } : result
+  return !success && KEPT_OUT.test(error) && !BROKEN_OFF.test(error)
+    ? { ...result, outcome: 'not-sent' }
+    : result
 }
 
 async function wantsItAgain(task: CrawlTask, earlier: SentClaim, signal: AbortSignal) {
