@@ -196,6 +196,7 @@ test.each([
   ['an element that is gone', failed('stale element reference'), 'unconfirmed', unknown],
   ['a message', failed('unexpected alert open: 접수되었습니다'), 'unconfirmed', unknown],
   ['something that it did not find', failed('접수번호를 찾을 수 없습니다'), 'unconfirmed', unknown],
+  ['a failure without a reason', turnedDown(''), 'unconfirmed', unknown],
   ['a no that is none', turnedDown('응답 시간 초과'), 'unconfirmed'],
   ['a question that had its answer', turnedDown('공단으로 전송하시겠습니까?'), 'unconfirmed', unknown],
   ['half a sentence', turnedDown('정상 접수되'), 'unconfirmed'],
@@ -209,8 +210,10 @@ test.each([
   ],
 ])('a script answers %s', async (_, script, outcome, error?: string) => {
   answers['oxygen-claim'] = () => script as CrawlResult
-  const task = { type: 'oxygen-claim', rental_info: subject(30), sendAgain: true, ...company }
+  const ids = { claimId: 'run', scriptClaimId: 30 }
+  const task = { type: 'oxygen-claim', rental_info: subject(30), sendAgain: true, ...ids, ...company }
   expect(await start(task)).toMatchObject({ outcome, ...(error && { error }) })
+  expect(calls[0].task.claimId).toBe(30)
   expect((await sent()).map(({ confirmed }) => confirmed)).toEqual(
     { done: [true], unconfirmed: [false] }[outcome] ?? [],
   )

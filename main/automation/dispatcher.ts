@@ -1,5 +1,6 @@
 import {
   isClaimTask,
+  type ClaimTask,
   type CrawlProgress,
   type CrawlResult,
   type CrawlTask,
@@ -75,7 +76,9 @@ async function ownFlow(type: string): Promise<Flow> {
 async function dispatchCrawling(task: CrawlTask, run: Run, sending = () => {}): Promise<CrawlResult> {
   const { signal } = run.stop
   if (run.engine === 'scripts') {
-    const answer = await crawlers.runTaskForType(scriptCategory(task.type), task, task.type, {
+    const { scriptClaimId, ...given } = task as Partial<ClaimTask> & CrawlTask
+    const forScripts = { ...given, claimId: scriptClaimId ?? task.claimId }
+    const answer = await crawlers.runTaskForType(scriptCategory(task.type), forScripts, task.type, {
       headless: task.type === 'nhis-diabetes-register',
       signal,
       // Nobody but the script knows when it presses the button.

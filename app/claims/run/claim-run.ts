@@ -174,6 +174,7 @@ async function prepare(
     const { info, products, certificate } = content
     return {
       claimId: id,
+      scriptClaimId: job.kind === 'oxygen' && job.unattended ? job.id : undefined,
       type: taskTypeOf(job.kind, job.step),
       certificateName: certificate?.name ?? $globalState.company_certificate_id,
       cert_password: certificate?.password ?? $globalState.company_certificate_pw,

@@ -117,7 +117,14 @@ test('everybody who was chosen is claimed with fresh papers, but for those who c
     type: 'oxygen-claim',
     files: ['/tmp/처방전.pdf'],
     sendAgain: false,
-    client_info: { resident_num1: '500101', homeBillingCount: '2차', homeOxygen: true },
+    scriptClaimId: 1,
+    client_info: {
+      resident_num1: '500101',
+      homeBillingCount: '2차',
+      homeOxygen: true,
+      oxygenDate: '2026-01-02',
+      mobileContractStartDate: '',
+    },
   })
   expect(claimBatch.patients).toMatchObject([
     { status: 'success' },
@@ -189,6 +196,7 @@ test('of the groups only those go out who still wait, each once', async () => {
   const row = (id: number) => ({ id, status: '청구등록' })
   await skipTimers(runGroupClaims([row(1), row(2), row(3), row(3)]))
   expect(claimed()).toEqual([3])
+  expect(tasks[0].client_info?.oxygenDate).toBe('20260102')
   expect(questions[0]).toBe('청구 자동화 시작')
   await skipTimers(runGroupClaims([row(1)]))
   expect(questions.at(-1)).toMatch(/^선택된 환자 중 청구 대기 상태/)

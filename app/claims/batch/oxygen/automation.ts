@@ -27,7 +27,7 @@ export async function startAutomation(among: (row: OxygenPatientRow) => boolean 
     await readAnew()
     return chooseOxygenClaims(certificate(), among)
   }).finally(() => (isChoosing = false))
-  if (chosen) await runOxygenClaims(chosen)
+  if (chosen) await runOxygenClaims(chosen, { hasDashes: true })
 }
 
 /** Nobody is claimed by a list of yesterday. */
@@ -38,7 +38,11 @@ export async function readAnew(): Promise<void> {
 }
 
 /** Gets the papers ready and sends the claims; answers when the last one has ended. */
-export async function runOxygenClaims(chosen: readonly ChosenPatient[]): Promise<void> {
+export async function runOxygenClaims(
+  chosen: readonly ChosenPatient[],
+  /** The crawler scripts get the days of the board's claims as "2026-12-26", those of others as "20261226". */
+  { hasDashes = false } = {},
+): Promise<void> {
   const company = certificate()
   const wanted = chosen.flatMap(({ row, ...papers }) => {
     const step = stepOf(row)
@@ -59,7 +63,7 @@ export async function runOxygenClaims(chosen: readonly ChosenPatient[]): Promise
         ...claim,
         papers: papers.get(claim)!,
         sendAgain: sent.again.has(claim),
-        read: () => claimNow(claim.row, claim.step, company),
+        read: () => claimNow(claim.row, claim.step, company, hasDashes),
         onDone: () =>
           oxygenPatients.patch(claim.id, { status: claim.step === '청구등록' ? '청구완료' : '청구등록' }),
       })),

@@ -1,5 +1,6 @@
 import type { OxygenClaim } from '@bridge/server'
 import { ask } from '@/core'
+import { dayOf } from '@/core/days'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import { patientRow } from '../../oxygen/board/patient-row'
 import type { ClaimContent } from '../../run/claim-run'
@@ -13,6 +14,7 @@ export async function claimNow(
   listed: OxygenPatientRow,
   step: ClaimRunStep,
   company: Certificate,
+  hasDashes: boolean,
 ): ReturnType<BatchClaim['read']> {
   const { orderId } = listed
   if (!orderId) return '주문서가 없는 청구라 보내지 않았습니다.'
@@ -35,8 +37,16 @@ export async function claimNow(
   if (isClaimedOnPaper(row)) return '기초수급자로 바뀌어 보내지 않았습니다.'
   if (!isAutomationTarget(row))
     return row.isSuspended ? '산소치료가 중지되어 보내지 않았습니다.' : '기기가 회수되어 보내지 않았습니다.'
-  return { products: [], info: infoOf(row, claim, step), certificate: certificateOf(row, company) }
+  const info = infoOf(row, claim, step)
+  const certificate = certificateOf(row, company)
+  return { products: [], info: hasDashes ? withDashes(info) : info, certificate }
 }
+
+/** "20261226" → "2026-12-26" in every field that holds a day. */
+const withDashes = (info: ClaimContent['info']): ClaimContent['info'] =>
+  Object.fromEntries(
+    Object.entries(info).map(([name, value]) => [name, /date\d?$/i.test(name) ? dayOf(value) : value]),
+  ) as ClaimContent['info']
 
 /** The board knows the prescription of the order and none of its lines: what is claimed stands in the record. */
 function infoOf(row: OxygenPatientRow, claim: OxygenClaim, step: ClaimRunStep): ClaimContent['info'] {
