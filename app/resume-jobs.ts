@@ -11,6 +11,10 @@ const jobs: Record<string, { title: string; load: () => Promise<ResumableJob> }>
     title: '발송한 가상계좌의 결제 이력',
     load: async () => (await import('./payments/accounts/sent-payment')).accountPayment,
   },
+  registration: {
+    title: '환자 등록 단계 저장',
+    load: async () => (await import('./documents/messages/branch/register-patient')).registration,
+  },
 }
 
 /** Renders nothing. Handles interrupted work when a user has signed in. */

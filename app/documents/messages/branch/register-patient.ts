@@ -1,6 +1,6 @@
 import type { InsurerBranch } from '@bridge/server'
 import type { ClaimKind } from '@/claims'
-import { ask, emitPageEvent } from '@/core'
+import { ask, emitPageEvent, resumableJob } from '@/core'
 import { faxFile, type Paper } from '../fax-files'
 import { sendFax } from '../relay'
 
@@ -61,21 +61,56 @@ export const faxRegistration = (
   )
 
 const REACHED = '위임내역등록'
-/** A claim that is further on stays where it is. */
 const BEFORE = ['청구정보저장', '환자등록']
+const silent = { silent: true }
 
-/** The order's newest claim goes on by a stage. Claims for assistive devices have none like it. */
-export async function advanceClaim(kind: ClaimKind, orderId: number): Promise<void> {
-  if (kind === 'assistance') return
-  const [read, write] = (
-    {
-      oxygen: ['GET /oxygenClaimData/:orderId', 'PUT /oxygenClaimStatus/:num'],
-      diabetes: ['GET /diabetesClaimData/:orderId', 'PUT /diabetesClaimStatus/:num'],
-    } as const
-  )[kind]
-  const { data } = await ask(read, { orderId }, { silent: true })
-  const [newest] = data as { num: number; status?: string }[]
-  if (!newest || !BEFORE.includes(newest.status ?? '')) return
-  await ask(write, { num: newest.num, status: REACHED }, { silent: true })
-  if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', {})
+type StagedKind = Exclude<ClaimKind, 'assistance'>
+const newestClaim = async (kind: StagedKind, orderId: number): Promise<StoredClaim | undefined> =>
+  kind === 'oxygen'
+    ? (await ask('GET /oxygenClaimData/:orderId', { orderId }, silent)).data[0]
+    : (await ask('GET /diabetesClaimData/:orderId', { orderId }, silent)).data[0]
+interface StoredClaim {
+  num: number
+  status?: string | null
+}
+
+interface Registered {
+  kind: StagedKind
+  orderId: number
+  num: number
+}
+/** The order's newest claim goes on by a stage once the fax has gone. */
+export const registration = resumableJob<Registered>('registration', [
+  // Without a first step a stage that the server refuses would not be stored later.
+  async () => {},
+  async ({ kind, orderId, num }) => {
+    const claim = await newestClaim(kind, orderId)
+    // One that staff have brought further stays there.
+    if (claim?.num !== num || !BEFORE.includes(claim.status ?? '')) return
+    const path = kind === 'oxygen' ? 'PUT /oxygenClaimStatus/:num' : 'PUT /diabetesClaimStatus/:num'
+    await ask(path, { num, status: REACHED }, silent)
+    if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', {})
+  },
+])
+
+/** The claim that a registration is for, and whether the papers have gone before. Assistive devices have no such stage. */
+export async function readRegistration(kind: ClaimKind, orderId: number) {
+  if (kind === 'assistance') return null
+  const isPending = registration.pending(orderId) !== null
+  const claim = await newestClaim(kind, orderId)
+  if (!claim) return null
+  const hasGone = isPending || !BEFORE.includes(claim.status ?? '')
+  return { work: { kind, orderId, num: claim.num }, stage: claim.status ?? '', hasGone }
+}
+
+/** Answers whether the stage is stored; else it is at the next start of the program. */
+export async function storeRegistration(work: Registered): Promise<boolean> {
+  const { orderId } = work
+  try {
+    await (registration.pending(orderId) ? registration.resume(orderId) : registration.run(orderId, work))
+    return true
+  } catch (error) {
+    console.error('청구 상태 업데이트 실패:', (error as Error).message)
+    return false
+  }
 }

@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { readRegistration, registration, storeRegistration } from './register-patient'
+
+let status: string
+let isRefused: boolean
+beforeEach(() => {
+  isRefused = false
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  fakeServer({
+    'GET /oxygenClaimData/:orderId': () => ({ data: [{ num: 3, status }, { num: 2 }] }),
+    'PUT /oxygenClaimStatus/:num': (change) => {
+      if (isRefused) throw refusal(400)
+      status = change.status
+      return {}
+    },
+  })
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+})
+
+test.each([
+  ['청구정보저장', false, '위임내역등록'],
+  ['환자등록', false, '위임내역등록'],
+  ['위임내역등록', true, '위임내역등록'],
+  ['청구완료', true, '청구완료'],
+])('at %s the papers have gone before: %s; the fax leads to %s', async (stage, hasGone, after) => {
+  status = stage
+  const claim = await readRegistration('oxygen', 7)
+  expect(claim?.hasGone).toBe(hasGone)
+  expect(await storeRegistration(claim!.work)).toBe(true)
+  expect(status).toBe(after)
+})
+
+test.each([
+  ['환자등록', '위임내역등록'],
+  ['청구등록', '청구등록'],
+])('a refused stage is stored later, and leaves a claim at %s at %s', async (meanwhile, after) => {
+  ;[status, isRefused] = ['청구정보저장', true]
+  expect(await storeRegistration({ kind: 'oxygen', orderId: 7, num: 3 })).toBe(false)
+  // The order page must not invite to a second fax unasked.
+  expect(await readRegistration('oxygen', 7)).toMatchObject({ hasGone: true })
+  ;[status, isRefused] = [meanwhile, false]
+  await registration.resume(7)
+  expect([status, registration.pendingIds()]).toEqual([after, []])
+})
