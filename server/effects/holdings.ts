@@ -23,7 +23,7 @@ interface Occasion {
 }
 
 /** From this step of a sale return on the goods are in the store again. */
-const GOODS_ARE_BACK = 3
+export const GOODS_ARE_BACK = 3
 
 /** The barcodes of a line: those chosen for the order, else the item's own. */
 export function barcodesOf({ options, bcode }: Row): string[] {

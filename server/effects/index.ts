@@ -18,6 +18,6 @@ export {
   unitOf,
   type DeviceEvent,
 } from './devices'
-export { barcodesOf, itemNumber, trackHoldings } from './holdings'
+export { barcodesOf, GOODS_ARE_BACK, itemNumber, trackHoldings } from './holdings'
 export { isOxygenLine, isRentalLine, orderFlags, orderKind } from './order-kind'
 export { changeItem, moveStock, type StockWarning } from './stock'

@@ -24,15 +24,37 @@ test('what was earned and what came in agree on every chart, also after extensio
     const extension = { type: '연장', paymentAmount: 30_000, paymentStatus, date: new Date().toISOString() }
     await ask('POST /saveRentalHistory', { orderId: rented, ...extension })
   }
+  // An extension by virtual account, the account that was sent for it, and the first month's rent.
+  const account = { type: '연장', paymentType: '가상계좌', paymentAmount: 20_000, paymentStatus: '대기' }
+  for (const entry of [
+    { ...account, memo: '대여 종료일이 1개월(30일) 연장되어 2027-02-01로 변경되었습니다.' },
+    { ...account, memo: '가상계좌 발송: 7901 (농협) #1', paymentStatus: '납부' },
+    { type: '결제', paymentType: '현금', paymentAmount: 7_000, paymentStatus: '납부' },
+  ])
+    await ask('POST /saveRentalHistory', { orderId: rented, ...entry })
+  const chairs = place(5_000, {}, { name: '의자', b_product_id: 77, quantity: 3 })
+  const returned = { b_product_id: 77, name: '의자', quantity: 2, buyprice: 5_000 }
+  await ask('POST /registerReturnOrders', { original_order_id: chairs, return_products: [returned] })
+  const [{ return_id }] = server.as().records.list('sale_returns')
+  await ask('POST /changeReturnOrderStatus', { return_order_id: return_id, return_status: 3 })
   const cancelled = place(500_000)
   await pay(cancelled, 500_000)
   await ask('POST /cancelOrder', { orderId: cancelled })
 
   const { data } = await ask('GET /statistics/dashboard', { year: today.slice(0, 4) })
-  expect(data.kpi).toMatchObject({ todayRevenue: 190_000, todayOrders: 2 })
-  expect(data.revenueTrend).toMatchObject([{ total_amount: 190_000, total_count: 2 }])
-  expect(data.collectionStatus).toMatchObject([{ billed_amount: 190_000, collected_amount: 90_000 }])
-  expect(data.topCompanies).toEqual([{ company_name: '새솔의원', total_amount: 190_000 }])
+  expect(data.kpi).toMatchObject({ todayRevenue: 215_000, todayOrders: 3 })
+  expect(data.revenueTrend).toMatchObject([{ total_amount: 215_000, total_count: 3 }])
+  expect(data.collectionStatus).toMatchObject([{ billed_amount: 215_000, collected_amount: 117_000 }])
+  expect(data.topCompanies).toEqual([{ company_name: '새솔의원', total_amount: 215_000 }])
+  expect(data.topProducts).toContainEqual({ product_name: '의자', total_quantity: 1 })
+})
+
+test('namesakes without a number are several customers', async () => {
+  const order = (fields: Row) => placeOrder(server.as(), { name: '다온', orderdate: dayText(), ...fields })
+  for (const phone1 of ['01011112222', '01011112222', '01033334444', '', '']) order({ phone1 })
+  const { data } = (await server.ask('GET /statistics/dashboard', {}, 'admin')).body
+  expect(data.repeatCustomers).toContainEqual({ customer_name: '다온', total_order_count: 2 })
+  expect(data.repeatCustomers.filter((one: Row) => one.customer_name === '다온')).toHaveLength(1)
 })
 
 test('the weeks of a year are counted from one, whatever day it begins on', async () => {

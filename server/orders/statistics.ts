@@ -1,4 +1,6 @@
 import { dayText, type Call, type Route, type Row } from '../engine'
+import { GOODS_ARE_BACK } from '../effects'
+import { lineName } from './summary'
 
 /** Orders that count: neither cancelled nor in the trash. */
 const valid = `orders.deleted_at is null and orders.is_canceled = 0`
@@ -8,13 +10,25 @@ const counted = `${valid} and orders.orderdate between ?1 and ?2`
 const isPaid = `payment_status in ('납부', '입금', '완료')`
 
 /**
- * What was earned, by orders and by rentals that were extended (the rent of their first month stands in the order), and
+ * A payment by virtual account that is noted twice: with the extension of the rental, and when the account was sent. Tells
+ * whether the first of them is paid; null where there is none.
+ */
+const extensionPaid = `(select max(extension.${isPaid}) from rental_history extension
+  where extension.order_id = entry.order_id and extension.type = '연장'
+    and entry.rest ->> '$.memo' like '가상계좌 발송%' and extension.rest ->> '$.memo' not like '가상계좌 발송%'
+    and extension.rest ->> '$.payment_type' = '가상계좌' and extension.payment_amount = entry.payment_amount
+    and abs(julianday(extension.created_at) - julianday(entry.created_at)) <= 7)`
+
+/**
+ * What was earned, by orders and by rentals that were extended (the rent of their first month is part of the order), and
  * what came in for them.
  */
 const money = `select orderdate as day, centername, 1 as orders, total_amount as billed, 0 as collected
   from orders where ${valid}
-  union all select substr(entry.created_at, 1, 10), centername, 0, payment_amount, iif(${isPaid}, payment_amount, 0)
-  from rental_history entry join orders on orders.num = order_id where type = '연장' and ${valid}
+  union all select substr(entry.created_at, 1, 10), centername, 0,
+    iif(type = '연장' and ${extensionPaid} is null, payment_amount, 0),
+    iif(${isPaid} and coalesce(${extensionPaid}, 0) = 0, payment_amount, 0)
+  from rental_history entry join orders on orders.num = order_id where type in ('연장', '결제') and ${valid}
   union all select substr(coalesce(payment_date, payment.created_at), 1, 10), centername, 0, 0, payment_amount
   from order_payments payment join orders on orders.num = order_id where ${isPaid} and ${valid}`
 
@@ -26,17 +40,42 @@ function range({ input }: Call): string[] {
 /** The week of 1 January is the first one. Where it does not begin with a Monday, SQLite calls it 0. */
 const week = `strftime('%W', day) + (strftime('%W', substr(day, 1, 4) || '-01-01') = '00')`
 
+/** Which days count: those that were asked for, and today. */
+const inDays = `(day between ?1 and ?2 or day = ?3)`
+/** The fields of a day that periods are named by. */
+const dayFields = `day, cast(substr(day, 6, 2) as integer) as month, ${week} as week, centername as company_name`
+
+/** Goods that were sent back, on the day of their order: quantities and amounts below zero. */
+const readReturned = (call: Call, days: string[]): Row[] =>
+  call.records
+    .query(
+      `select ${dayFields}, rest from (select orderdate as day, centername, request.rest
+         from sale_returns request join orders on orders.num = original_order_id
+         where return_status >= ${GOODS_ARE_BACK} and request.deleted_at is null and ${valid}) where ${inDays}`,
+      days,
+    )
+    .flatMap(({ products = [], ...day }) =>
+      products.map((product: Row) => {
+        const total_quantity = -Math.abs(Number(product.quantity) || 0)
+        const total_amount = total_quantity * (Number(product.buyprice) || 0)
+        const names = { product_name: lineName(product), category: product.name }
+        return { ...day, ...names, total_quantity, total_amount, total_count: 0, collected_amount: 0 }
+      }),
+    )
+
 /** The sums of each day and partner: of the days that were asked for, and of today. */
 function readMoney(call: Call): { asked: Row[]; today: Row[] } {
   const [start, end] = range(call)
   const today = dayText()
-  const sums = call.records.query(
-    `select day, cast(substr(day, 6, 2) as integer) as month, ${week} as week,
-       centername as company_name, total(orders) as total_count, total(billed) as total_amount,
-       total(collected) as collected_amount
-     from (${money}) where day between ?1 and ?2 or day = ?3 group by day, centername order by day`,
-    [start, end, today],
-  )
+  const days = [start, end, today]
+  const sums = call.records
+    .query(
+      `select ${dayFields}, total(orders) as total_count, total(billed) as total_amount,
+         total(collected) as collected_amount
+       from (${money}) where ${inDays} group by day, centername order by day`,
+      days,
+    )
+    .concat(readReturned(call, days))
   return {
     asked: sums.filter(({ day }) => day >= start && day <= end),
     today: sums.filter(({ day }) => day === today),
@@ -58,7 +97,7 @@ function sumUp(rows: Row[], labelOf: (row: Row) => string, ...fields: string[]):
 /** The ten names with the largest sums of a field. */
 const largest = (rows: Row[], name: string, field: string): Row[] =>
   sumUp(rows, (row) => row[name] ?? '', field)
-    .filter(({ label }) => label)
+    .filter((sum) => sum.label && sum[field] > 0)
     .sort((one, other) => other[field] - one[field])
     .slice(0, 10)
     .map((sum) => ({ [name]: sum.label, [field]: sum[field] }))
@@ -83,25 +122,32 @@ const revenueTrend = ({ input }: Call, asked: Row[]): Row[] =>
     }),
   )
 
+/** Namesakes without a number are told apart by telephone; without both, nobody knows that they are one person. */
+const person = `coalesce(nullif(digits, ''), nullif(phone1, ''), num)`
+
 function repeatCustomers(call: Call, keyword = ''): Row[] {
   return call.records.query(
     `select name as customer_name, count(*) as total_order_count from orders
      where ${counted} and name not in ('', '매장') and instr(name, ?3) > 0
-     group by name, digits having count(*) > 1 or ?3 <> ''
+     group by name, ${person} having count(*) > 1 or ?3 <> ''
      order by total_order_count desc, name limit 10`,
     [...range(call), keyword],
   )
 }
 
 /** What was ordered of each product, without sold goods that came back. */
-const readProducts = (call: Call): Row[] =>
-  call.records.query(
-    `select line.item_name as product_name, line.name as category, total(abs(line.quantity)) as total_quantity,
-       total(line.amount) as total_amount
-     from orders join order_lines line on line.order_id = orders.num
-     where ${counted} and (line.quantity > 0 or line.amount > 0) group by 1, 2`,
-    range(call),
-  )
+function readProducts(call: Call): Row[] {
+  const [start, end] = range(call)
+  return call.records
+    .query(
+      `select line.item_name as product_name, line.name as category, total(abs(line.quantity)) as total_quantity,
+         total(line.amount) as total_amount
+       from orders join order_lines line on line.order_id = orders.num
+       where ${counted} and (line.quantity > 0 or line.amount > 0) group by 1, 2`,
+      [start, end],
+    )
+    .concat(readReturned(call, [start, end, start]))
+}
 
 function today({ records }: Call, sums: Row[]): Row {
   const claims = ['oxygen_claims', 'diabetes_claims', 'assistance_claims']

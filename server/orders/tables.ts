@@ -72,7 +72,7 @@ export const orderTables: Tables = {
       'companykey, name',
       'companykey, order_key',
       // What statistics add up: read from here alone.
-      'companykey, deleted_at, orderdate, is_canceled, centername, name, digits, total_amount',
+      'companykey, deleted_at, orderdate, is_canceled, centername, name, digits, phone1, total_amount',
       'companykey, deleted_at, rental_status, rental_id',
     ],
     defaults: {
