@@ -31,6 +31,26 @@ const PAGE_SIZE = 100
 const newestFirst = (rows: readonly BankLogRow[]) =>
   rows.toSorted(({ TransDT: one = '' }, { TransDT: other = '' }) => (one < other ? 1 : one > other ? -1 : 0))
 
+/** Each movement once. One without a key of the bank can't be told from an equal one. */
+function withoutRepeats(rows: readonly BankLogRow[]): BankLogRow[] {
+  const seen = new Set<string>()
+  return rows.filter(({ TransRefKey, BankAccountNum }) => {
+    const key = `${BankAccountNum} ${TransRefKey}`
+    return !TransRefKey || (!seen.has(key) && seen.add(key))
+  })
+}
+
+/** What `now` has more than `before`, where rows have no key. */
+function added(before: readonly BankLogRow[], now: readonly BankLogRow[]): BankLogRow[] {
+  const contentOf = ({ Memo: _, ...row }: BankLogRow) => JSON.stringify(row)
+  const known = before.map(contentOf)
+  return now.filter((row) => {
+    const at = known.indexOf(contentOf(row))
+    if (at >= 0) known.splice(at, 1)
+    return at < 0
+  })
+}
+
 /**
  * Everything that has moved on these accounts from one day to another, the newest first. `show` gets the newest page of each
  * while the others are on their way. Without a start it is all that the service collects of an account, or the month where it
@@ -49,7 +69,7 @@ export async function readBankLog(
       if (from > end) return []
       const period = { startDate: digitsOf(from), endDate: digitsOf(end) }
       const manner = { transDirection: 1, countPerPage: PAGE_SIZE, orderDirection: 2 } as const
-      const pages = await fetchAllPages(async (currentPage) => {
+      const read = async (currentPage: number) => {
         const question = { id, bankAccountNum, ...period, ...manner, currentPage }
         const { data } = await ask('POST /barobill/GetPeriodBankAccountTransLog', question, options)
         const { transactions, maxPageNum } = Array.isArray(data)
@@ -59,10 +79,18 @@ export async function readBankLog(
           ...row,
           BankAccountNum: row.BankAccountNum || bankAccountNum,
         }))
-        if (currentPage === 1 && newest.push(rows) === accounts.length) show?.(newestFirst(newest.flat()))
         return { rows, totalPages: maxPageNum }
+      }
+      const pages = await fetchAllPages(async (number) => {
+        const page = await read(number)
+        if (number === 1 && newest.push(page.rows) === accounts.length) show?.(newestFirst(newest.flat()))
+        return page
       })
-      return pages.flatMap(({ rows }) => rows)
+      const rows = pages.flatMap((page) => page.rows)
+      if (pages.length < 2) return rows
+      // A movement that arrives while pages are read pushes the last row of each page to the next one.
+      const { rows: latest } = await read(1)
+      return withoutRepeats([...added(pages[0].rows, latest), ...rows])
     }),
   )
   return newestFirst(logs.flat())
