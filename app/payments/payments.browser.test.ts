@@ -84,6 +84,55 @@ test('many entries are stored together, and the words of the server stand at the
   ).toEqual([1000, 2000])
 })
 
+test("an entry that appears after an unknown outcome may be a colleague's: the user says", async () => {
+  const amounts = () =>
+    server
+      .as()
+      .records.list('ledger_entries', { amount: { from: 5000 } })
+      .map(({ amount }) => amount)
+  await button('입금등록').click()
+  await page.getByText('단건 입력').click()
+  await button('선택').click()
+  const form = dialog('입출금 등록')
+  const register = () => form.getByRole('button', { name: '등록', exact: true }).click()
+  await form.getByLabel(/^입금방법/).selectOption('현금')
+  for (const [typed, fault] of [
+    ['-5', '입금액은 0보다 큰 숫자여야 합니다.'],
+    ['12.5', '입금액은 원 단위 정수로 입력해주세요.'],
+  ]) {
+    await form.getByLabel(/^입금액/).fill(typed)
+    await register()
+    await form.getByText(fault).waitFor()
+  }
+  await form.getByLabel(/^입금액/).fill('5000')
+  server.next('POST /payment/registerDeposit', { refused: 503 })
+  await register()
+  await dialog('입금 등록 실패').getByRole('button', { name: '확인' }).click()
+  const paidAt = await form.getByLabel(/^입금일자/).inputValue()
+  const entry = {
+    type: '입금',
+    status: '대기',
+    paidAt,
+    method: '현금',
+    billingMonth: paidAt.slice(0, 7),
+    memo: '',
+  }
+  await server.ask('POST /payment/registerDeposit', { ...entry, amount: 5000 }, 'staff')
+  await register()
+  const question = dialog('같은 내역이 등록되어 있습니다')
+  await question.getByRole('row', { name: /5,000원/ }).waitFor()
+  await question.getByRole('button', { name: '추가로 등록' }).click()
+  await notice('입금이 등록되었습니다').waitFor()
+  expect(amounts()).toEqual([5000, 5000])
+
+  // The list still shows 5,000.
+  const { num } = server.as().records.first('ledger_entries', { amount: 5000 }, { sort: 'num desc' })!
+  server.as().records.change('ledger_entries', num, { amount: 7000 })
+  await page.getByRole('row', { name: /5,000/ }).first().getByRole('button', { name: '삭제' }).click()
+  await dialog('입금 삭제').getByText('7,000원').waitFor()
+  await dialog('입금 삭제').getByRole('button', { name: '취소' }).click()
+})
+
 test('a run goes on without its window, and another draft leaves out whom it draws from', async () => {
   const window = dialog('CMS 출금 관리')
   server.next('POST /thebill/registerWithdrawal', { late: 1500 })

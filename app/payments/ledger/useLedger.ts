@@ -1,12 +1,10 @@
 import { ref } from 'vue'
 import type { DepositEntry } from '@bridge/server'
-import { $dialog, $toast, ask, HttpError, showFailure } from '@/core'
+import { $dialog, $toast, ask, DELETED_ELSEWHERE, RefusedPayload, showFailure } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
 import { chooseSingleOrBulk } from '@/orders'
 import { depositStatusText } from './entry'
-
-const readEntries = async (request: ListRequest) =>
-  (await ask('GET /payment/getDeposits', {}, request)).data ?? []
+import { entryFacts, readEntries } from './registered'
 
 /** The ledger as one of its entries is stored now; a colleague may have changed or deleted it. */
 export const readEntry = async (num: number, request: ListRequest) =>
@@ -51,23 +49,26 @@ export function useLedger() {
     $toast.success(title, isHidden ? '지금 검색·기간 조건에서는 보이지 않습니다.' : '')
   }
 
+  /** The list may be old: the question shows the entry as it is stored now. */
   async function removeDeposit({ num }: DepositEntry) {
-    const answer = await $dialog.confirm({
-      kind: 'warning',
-      title: '입금 삭제',
-      text: '삭제하면 되돌릴 수 없습니다.',
-      ok: '삭제',
-      cancel: '취소',
-      danger: true,
-    })
-    if (answer !== 'ok') return
+    const silent = { silent: true } as const
     try {
-      await ask('DELETE /payment/deleteDeposit/:num', { num }, { silent: true })
+      const entry = (await readEntries(silent)).find((one) => one.num === num)
+      if (!entry) throw new RefusedPayload(DELETED_ELSEWHERE)
+      const answer = await $dialog.confirm({
+        kind: 'warning',
+        title: '입금 삭제',
+        text: `${entryFacts(entry).filter(Boolean).join(' · ')}\n삭제하면 되돌릴 수 없습니다.`,
+        ok: '삭제',
+        cancel: '취소',
+        danger: true,
+      })
+      if (answer !== 'ok') return
+      await ask('DELETE /payment/deleteDeposit/:num', { num }, silent)
       await onSaved('입금이 삭제되었습니다')
     } catch (error) {
       await showFailure(error, '입금 삭제 실패', '입금을 삭제하지 못했습니다.')
-      // A colleague was faster: it would stand here for ever.
-      if (error instanceof HttpError && error.response?.status === 404) await entries.reload()
+      await entries.reload()
     }
   }
 

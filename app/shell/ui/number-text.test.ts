@@ -17,6 +17,10 @@ test('a minus is kept only if allowed', () => {
   expect([groupDigits('-1200'), groupDigits('-1200', true), numberOf('-')]).toEqual(['1,200', '-1,200', null])
 })
 
+test('an exact number keeps its decimals', () => {
+  expect(['-1,200.5', '12.', '.'].map((text) => numberOf(text, true))).toEqual([-1200.5, 12, null])
+})
+
 test.each([
   ['at the end', 0, '1,234', 5],
   ['in the middle', 2, '12,345', 4],

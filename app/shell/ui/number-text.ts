@@ -14,9 +14,9 @@ export function groupDigits(text: string, signed = false): string {
   return sign + digits.replace(/\B(?=(\d{3})+$)/g, ',')
 }
 
-/** Null if empty. */
-export function numberOf(text: string): number | null {
-  const plain = text.replaceAll(',', '').replace(/\..*/, '')
+/** Null if empty. `exact`: with decimals. */
+export function numberOf(text: string, exact = false): number | null {
+  const plain = text.replaceAll(',', '').replace(exact ? /\.$/ : /\..*/, '')
   return plain === '' || plain === '-' ? null : Number(plain)
 }
 
