@@ -310,7 +310,9 @@ async function tellOutcome(outcome: BulkOutcome, name: string, count: number): P
     : `${name} 발행 ${{ success: '완료', warning: '일부 완료', error: '실패' }[kind]}`
   const [done, failed, all] = [issued, failures.length, count].map((each) => each.toLocaleString())
   const results = {
-    success: `${done}건의 ${name}${name.endsWith('서') ? '가' : '이'} 발행되었습니다.`,
+    success: issued
+      ? `${done}건의 ${name}${name.endsWith('서') ? '가' : '이'} 발행되었습니다.`
+      : `새로 발행한 ${name}${name.endsWith('서') ? '가' : '이'} 없습니다.`,
     warning: `성공: ${done}건 / 실패: ${failed}건`,
     error: `${failed}건의 발행에 실패했습니다.`,
   }
