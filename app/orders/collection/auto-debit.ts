@@ -13,6 +13,7 @@ import {
   emitPageEvent,
   escapeHtml,
   failureReason,
+  isDemoAccount,
   refusalOf,
 } from '@/core'
 
@@ -104,6 +105,10 @@ export async function planAutoDebitTermination(orderId: number): Promise<AutoDeb
   }
   const { members = [], uncertain = [] } = status ?? {}
   if (!members.length && !uncertain.length) return nothingToEnd()
+  if (isDemoAccount()) {
+    $notify('info', '시연용 계정', '회수는 진행하고 CMS 자동이체는 해지하지 않습니다.')
+    return nothingToEnd()
+  }
   const ready = members.filter(({ pendingWithdrawals }) => Number(pendingWithdrawals) === 0)
   const held = members.filter(({ pendingWithdrawals }) => Number(pendingWithdrawals) > 0)
 

@@ -1,16 +1,19 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { $dialog, onPageEvents } from '@/core'
+import { $dialog, $globalState, onPageEvents } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import { collectDevices } from './collect'
 
 afterEach(() => vi.restoreAllMocks())
 
-test.each([
+test.each<[string, () => Error, number, boolean, id?: string]>([
   ['registered though the answer was lost', networkError, 1, true],
   ['never registered', networkError, 0, false],
   ['refused', () => refusal(409), 0, false],
-])('a collection that was %s: the transfer ends with it alone', async (_, failure, after, isBack) => {
+  ['registered by the demo login', networkError, 1, true, 'test'],
+])('a collection that was %s: the transfer ends with it alone', async (_, failure, after, isBack, id) => {
+  $globalState.id = id ?? 'kim'
+  const isEnded = isBack && !id
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
@@ -36,6 +39,6 @@ test.each([
   const stop = onPageEvents({ 'refresh-cms-members': onChange })
   expect(await collectDevices(7, [line])).toBe(isBack)
   stop()
-  expect(asked.some(([on]) => on === 'POST /thebill/returnTermination')).toBe(isBack)
-  expect(onChange).toHaveBeenCalledTimes(isBack ? 1 : 0)
+  expect(asked.some(([on]) => on === 'POST /thebill/returnTermination')).toBe(isEnded)
+  expect(onChange).toHaveBeenCalledTimes(isEnded ? 1 : 0)
 })

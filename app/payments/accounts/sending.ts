@@ -10,7 +10,6 @@ import {
   emitPageEvent,
   escapeHtml,
   fingerprintOf,
-  isDemoAccount,
   isOutcomeUnknown,
   pendingWrites,
   showFailure,
@@ -23,12 +22,6 @@ import { accountsForTheSame, accountsOfAmount, nameWithPhone, type IssueFields }
 import { accountKey, amountOf, customerKey, stateOf } from './record'
 
 /** What is asked before the bank opens an account or a customer gets a message. */
-
-export async function maySend(): Promise<boolean> {
-  if (!isDemoAccount()) return true
-  await $dialog.alert('info', '시연용 계정', '시연용 계정에서는 가상계좌와 문자를 발송하지 않습니다.')
-  return false
-}
 
 const tableOf = (rows: readonly VirtualAccountRecord[]) =>
   dialogTable(

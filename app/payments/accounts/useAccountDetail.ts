@@ -11,10 +11,11 @@ import {
   useUnsaved,
   type ConfirmOptions,
 } from '@/core'
+import { mayReachBank } from '../demo-account'
 import { searchAccounts } from './find-accounts'
 import { issueFields, resendRequest } from './issue-rules'
 import { accountKey, amountOf, noticeDoubt, stateOf, type VirtualAccountState } from './record'
-import { maySend, sendOnce } from './sending'
+import { sendOnce } from './sending'
 
 const silent = { silent: true }
 
@@ -149,7 +150,7 @@ export function useAccountDetail(
       ok: '재발송',
       ...(text[1] && ({ kind: 'warning', focus: 'cancel' } as const)),
     }
-    if (!(await confirm(question)) || !(await maySend())) return
+    if (!(await confirm(question)) || !(await mayReachBank())) return
     const { CUSNM, MOBILENO, VANO } = shown.value
     if (![CUSNM, MOBILENO, VANO, amountOf(shown.value)].every(Boolean)) {
       const missing = '필수 정보(고객명, 연락처, 계좌번호, 입금금액)가 없습니다.'
@@ -166,7 +167,8 @@ export function useAccountDetail(
   /** Asks the bank once more for an account that it has refused. */
   async function handleResend(): Promise<void> {
     const text = '가상계좌 정보를 재발송합니다.'
-    if (!(await confirm({ title: '재발송하시겠습니까?', text, ok: '재발송' })) || !(await maySend())) return
+    if (!(await confirm({ title: '재발송하시겠습니까?', text, ok: '재발송' })) || !(await mayReachBank()))
+      return
     const { CUSNM, MOBILENO, VANO } = shown.value
     const needed = { 고객명: CUSNM, 연락처: MOBILENO, 가상계좌번호: VANO, 입금금액: amountOf(shown.value) }
     const [missing] = Object.entries(needed).find(([, value]) => !value) ?? []
@@ -184,7 +186,7 @@ export function useAccountDetail(
   async function handleDelete(): Promise<void> {
     const text = '삭제된 데이터는 복구할 수 없습니다.'
     const question = { kind: 'warning', title: '삭제하시겠습니까?', text, ok: '삭제', danger: true } as const
-    if (!(await confirm(question))) return
+    if (!(await confirm(question)) || !(await mayReachBank())) return
     await alone(async () => {
       if (!(await isStill('미납'))) return
       const { thebill_id, company } = $globalState

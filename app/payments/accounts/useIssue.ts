@@ -14,6 +14,7 @@ import {
 } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { useForm } from '@/shell/ui'
+import { mayReachBank } from '../demo-account'
 import { searchAccounts } from './find-accounts'
 import {
   accountsForTheSame,
@@ -24,7 +25,7 @@ import {
   type IssueFields,
 } from './issue-rules'
 import { isAccountOf, isSameCustomer, numberOf, type AccountHolder } from './record'
-import { maySend, sendOnce, type SentAccount } from './sending'
+import { sendOnce, type SentAccount } from './sending'
 
 const KNOWN_PHONE = "계좌발급내역이 있는 연락처입니다.\n'내역불러오기' 버튼을 눌러 기존계좌\n사용가능합니다."
 
@@ -136,7 +137,7 @@ export function useIssue(
   }
 
   async function issue(fields: IssueFields, request: { silent: true }): Promise<IssueFields | false> {
-    if (!(await maySend()) || !(await isTheirs(fields, request))) return false
+    if (!(await mayReachBank()) || !(await isTheirs(fields, request))) return false
     const wanted = issueRequest(fields)
     const { cusnm, mobile } = wanted
     const subject = order?.orderId

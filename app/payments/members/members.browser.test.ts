@@ -228,6 +228,28 @@ test('what the bank refuses is not told as done', async () => {
   await notice('0건 확인, 3건 실패').waitFor()
 })
 
+test('the demo login changes nothing at the bank', async () => {
+  const core = await page.evaluateHandle<any>(`import('/core/index.ts')`)
+  const setUser = (id: string) => core.evaluate(({ $globalState }, id) => void ($globalState.id = id), id)
+  const refuse = () => dialog('시연용 계정').getByRole('button', { name: '확인' }).click()
+  const before = [stored('M-1'), ordersAtBank()]
+  await setUser('test')
+  await row('M-1').getByRole('button', { name: '해지' }).click()
+  await refuse()
+  await row('M-1').getByRole('button', { name: '수정' }).click()
+  await field(/^휴대폰번호/).fill('010-0000-9999')
+  await button('일반정보 저장').click()
+  await refuse()
+  await dialog('CMS 회원 정보 수정').getByText('금융정보 (계좌)').click()
+  await field(/^계좌번호/).fill('99999999999')
+  await button('금융정보 저장').click()
+  await refuse()
+  await page.keyboard.press('Escape')
+  await dialog('저장하지 않고 닫을까요?').getByRole('button', { name: '닫기' }).click()
+  expect([stored('M-1'), ordersAtBank()]).toEqual(before)
+  await setUser('admin')
+})
+
 test('what is drawn from another page stands in the list of members', async () => {
   await row('M-1').getByText('출금 기록 없음').waitFor()
   const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')

@@ -17,6 +17,7 @@ import {
 } from '@/core'
 import { useList } from '@/shell/ui'
 import { readMembers, readWithdrawals } from '../cms-records'
+import { mayReachBank } from '../demo-account'
 import { toDashDate } from '../withdrawals/bank-days'
 import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSummary } from './member'
 
@@ -150,6 +151,7 @@ export function useCmsMembers() {
   }
 
   async function terminate(member: CmsMember) {
+    if (!(await mayReachBank())) return
     const { member_id: memberId, member_name } = member
     await loadWithdrawals()
     const pending = (withdrawalsOf(member)?.pending ?? []).map(({ withdraw_date, req_amt, statusText }) =>

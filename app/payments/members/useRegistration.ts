@@ -5,6 +5,7 @@ import { digitsOf } from '@/core/digits'
 import { useForm, type ListRequest } from '@/shell/ui'
 import { useBankCodes } from '../bank-codes'
 import { readMembers } from '../cms-records'
+import { mayReachBank } from '../demo-account'
 import { useOwners } from '../owners'
 import { isValidMemberId, tooLargeFile } from './agreement-file'
 import { applyAgreementToRegisterForm, differencesFrom } from './from-application'
@@ -77,7 +78,7 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
     read,
     check: (fields: Fields) => (isReadOnly ? {} : accountFaults(fields)),
     async save(fields, request) {
-      if (owners.isAsking) return false
+      if (owners.isAsking || !(await mayReachBank())) return false
       const doubts = [...differences(fields), ...(await sharers(fields))]
       if (!(await isMeant(fields, doubts)) || !(await upload())) return false
       const recipientIds = fields.recipient ? [fields.recipient.id] : []
@@ -203,6 +204,7 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
   async function upload(): Promise<boolean> {
     const { memberId, agreetype, file } = fields
     if (file ? isUploaded() : isExisting) return true
+    if (!(await mayReachBank())) return false
     if (isBusy.value) return false
     if (!memberId || !agreetype || !file) {
       warn('입력 확인', '회원 ID, 동의 유형, 파일을 모두 입력해주세요.')

@@ -10,7 +10,6 @@ import {
   dialogSmallNote,
   emitPageEvent,
   escapeHtml,
-  isDemoAccount,
   isOutcomeUnknown,
   onPageEvents,
   showFailure,
@@ -18,18 +17,12 @@ import {
 import { today } from '@/core/today'
 import { useList } from '@/shell/ui'
 import { readMembers, readWithdrawals } from '../cms-records'
+import { mayReachBank } from '../demo-account'
 import { bankDaysOf, toBankDate, toDashDate, type BankDay } from './bank-days'
 import { keepNote } from './sent-notes'
 import { doublesIn, takesMoney } from './withdraw'
 
 const silent = { silent: true }
-
-/** The demonstration login sees the window and moves no money. */
-export async function mayOrder(): Promise<boolean> {
-  if (!isDemoAccount()) return true
-  await $dialog.alert('info', '시연용 계정', '시연용 계정에서는 출금을 등록하거나 지우지 않습니다.')
-  return false
-}
 
 /** The bank's calendar and the members who can be drawn from, read anew with each window. */
 export function useBank() {
@@ -85,7 +78,7 @@ export function useWithdrawals() {
     `${escapeHtml(member_name)}의 ${$format.price(req_amt)}원`
 
   async function confirm(title: string, ok: string, ...html: string[]) {
-    if (!(await mayOrder())) return false
+    if (!(await mayReachBank())) return false
     const question = {
       kind: 'warning',
       title,
