@@ -85,6 +85,13 @@ export const comparePeople = (one: PersonRecord, other: PersonRecord): Match =>
 export const isSamePerson = (one: PersonRecord, other: PersonRecord): boolean =>
   ['same', 'same number'].includes(comparePeople(one, other))
 
+/** Whether no two of several records are of different people. */
+export function areOnePerson(records: readonly PersonRecord[]): boolean {
+  // A patient has a record for each month, most of them equal.
+  const people = [...new Map(records.map(factsOf).map((facts) => [JSON.stringify(facts), facts])).values()]
+  return people.every((one, at) => people.slice(at + 1).every((other) => compare(one, other) !== 'different'))
+}
+
 export interface FoundPerson<Known> {
   same?: Known
   /** Who else it could be, where nobody is certain to be the same. */

@@ -1,12 +1,15 @@
 import { dayOfText } from '@bridge/imports/day'
-import { dayText, digitsOf, monthsLater, type Call, type Route, type Row, type Scope } from '../engine'
-import { addHistory, barcodesOf, isRented, setUnitState, unitOf } from '../effects'
+import { digitsOf } from '@bridge/imports/numbers'
+import { areOnePerson, comparePeople, isSamePerson, peopleAmong, wholeNumber } from '@bridge/imports/person'
+import { dayText, monthsLater, type Call, type Records, type Route, type Row, type Scope } from '../engine'
+import { addHistory, barcodesOf, isRented, ordersLike, setUnitState, unitOf } from '../effects'
 import { collect } from '../orders/collection'
 
 /** One month of one device, as the insurer has paid for it. */
 interface Usage {
   name: string
-  digits: string
+  /** Often masked. */
+  number: string
   side: 'home' | 'mobile'
   unit: string
   start: string
@@ -30,7 +33,7 @@ function usageOf(row: Row): Usage | undefined {
   const count = read('count', 'billing_count', '청구차수', '차수')
   return {
     name,
-    digits: digitsOf(read('number', 'residentNumber', 'patient_number', '주민번호', '수진자주민번호')),
+    number: read('number', 'residentNumber', 'patient_number', '주민번호', '수진자주민번호'),
     side: kind.includes('휴대') ? 'mobile' : 'home',
     unit: read('oxy_number', 'oxyNumber', 'product_number', '제품관리번호', '기기번호'),
     start,
@@ -40,30 +43,52 @@ function usageOf(row: Row): Usage | undefined {
   }
 }
 
-const personOf = ({ digits, name }: Row) => (digits ? { digits } : { name })
+/** The claim of that month: the patient's own, else the only one that can be, unless it has another device. */
+function findClaim(records: Records, usage: Usage): Row | undefined {
+  const { name, number, side, unit, start } = usage
+  const like = [{ name }, ...(digitsOf(number) ? [{ digits: digitsOf(number) }] : [])]
+  const claims = like
+    .flatMap((where) => records.list('oxygen_claims', where))
+    .filter((claim) => claim[`${side}_start_date`] === start)
+  const { same, unclear, sameNumber } = peopleAmong(claims).find(usage)
+  const known = same ?? sameNumber
+  if (known || !areOnePerson(unclear)) return known
+  return unclear.find(
+    (claim) => !unit || [unit, '', null, undefined].includes(claim[`${side}_oxygen_number`]),
+  )
+}
+
+/** The latest oxygen order of a patient; none if it could be somebody else's. */
+function latestOrder(records: Records, usage: Usage): Row | undefined {
+  const wanted = { kind: 'oxygen', deleted_at: null, is_canceled: 0 }
+  const orders = ordersLike(records, { ...usage, digits: digitsOf(usage.number) }, wanted)
+  const own = orders.filter((order) => isSamePerson(usage, order))
+  const possible = orders.filter((order) => comparePeople(usage, order) !== 'different')
+  const dayOf = ({ orderdate, num }: Row) => `${orderdate} ${String(num).padStart(12, '0')}`
+  return (own.length ? own : areOnePerson(possible) ? possible : []).sort((one, other) =>
+    dayOf(other).localeCompare(dayOf(one)),
+  )[0]
+}
 
 /** The patient's record of that month is brought up to date, or made for their latest oxygen order. */
 function saveClaim({ records }: Scope, usage: Usage, status: string): void {
-  const { name, digits, side, unit, start, end, count } = usage
+  const { name, number, side, unit, start, end, count } = usage
   const fields = {
     [`${side}_oxygen_number`]: unit,
     [`${side}_start_date`]: start,
     [`${side}_end_date`]: end,
     [`${side}_count`]: count,
   }
-  const known = records
-    .list('oxygen_claims', personOf(usage))
-    .find((claim) => claim[`${side}_start_date`] === start)
+  const known = findClaim(records, usage)
   if (known) {
     const given = Object.fromEntries(Object.entries(fields).filter(([, value]) => value))
     records.change('oxygen_claims', known.num, known.status === '청구완료' ? given : { ...given, status })
     return
   }
-  const wanted = { ...personOf(usage), kind: 'oxygen', deleted_at: null, is_canceled: 0 }
-  const order = records.first('orders', wanted, { sort: 'orderdate desc, num desc' })
+  const order = latestOrder(records, usage)
   records.add('oxygen_claims', {
     name,
-    number: digits,
+    number: wholeNumber(number) || number,
     phone: order?.phone1 ?? '',
     order_id: order?.num ?? null,
     receipt_type: side === 'home' ? '가정용' : '휴대용',
@@ -81,24 +106,35 @@ interface DeviceReport {
   deviceOverlaps: number
 }
 
-/** Who had a unit: for each person the days of their first and last month with it, the latest person first. */
+/** Who had a unit, with the first and the last day of each person and the start of the last month, the latest first. */
 function holdersOf({ records }: Scope, number: string): Row[] {
-  const people = new Map<string, Row>()
+  const people = peopleAmong<Row>([])
+  const holders = new Set<Row>()
   for (const side of ['home', 'mobile']) {
     for (const claim of records.list('oxygen_claims', { [`${side}_oxygen_number`]: number })) {
       const [start, end] = [claim[`${side}_start_date`] ?? '', claim[`${side}_end_date`] ?? '']
-      const key = claim.digits || claim.name
-      const person = people.get(key) ?? { ...claim, start, end }
-      const order_id = person.order_id ?? claim.order_id
-      const span = {
-        start: start < person.start ? start : person.start,
-        end: end > person.end ? end : person.end,
+      const { same, unclear } = people.find(claim)
+      const known = same ?? (unclear.length === 1 ? unclear[0] : undefined)
+      const holder: Row = {
+        ...(known ?? claim),
+        order_id: known?.order_id ?? claim.order_id,
+        start: known && known.start < start ? known.start : start,
+        end: known && known.end > end ? known.end : end,
+        lastStart: known && known.lastStart > start ? known.lastStart : start,
       }
-      people.set(key, { ...person, ...span, order_id })
+      people.put(holder, known)
+      if (known) holders.delete(known)
+      holders.add(holder)
     }
   }
-  return [...people.values()].sort((one, other) => (one.end > other.end ? -1 : 1))
+  return [...holders].sort((one, other) => (one.end > other.end ? -1 : 1))
 }
+
+/** The insurer lists months that are paid late: a unit may have come back since the last of them began. */
+const cameBack = ({ records }: Scope, number: string, { lastStart }: Row): boolean =>
+  records
+    .list('oxygen_history', { oxy_number: number, history_type: ['회수', '교체', '해제'] })
+    .some(({ created_at }) => String(created_at).slice(0, 10) >= lastStart)
 
 /** Takes the unit back from the order of the person who had it before, or says why that is left to the staff. */
 function takeBack(scope: Scope, unit: Row, before: Row | undefined, now: Row, actor: string): string {
@@ -120,11 +156,13 @@ function settleUnit(scope: Scope, number: string, actor: string, report: DeviceR
   const { records } = scope
   const unit = unitOf(records, number)
   const [now, ...earlier] = holdersOf(scope, number)
-  if (!unit || !now || (isRented(unit) && unit.oxy_rental_name === now.name)) return
+  if (!unit || !now) return
+  const holder: Row = records.get('orders', unit.order_id) ?? { name: unit.oxy_rental_name }
+  if (isRented(unit) ? comparePeople(holder, now) !== 'different' : cameBack(scope, number, now)) return
   // Somebody whose last month is long over has given it back.
   if (monthsLater(now.end, 2) < dayText()) return
   if (isRented(unit)) {
-    const before = earlier.find((person) => person.name === unit.oxy_rental_name)
+    const before = earlier.find((person) => comparePeople(holder, person) !== 'different')
     const returnSkippedReason = takeBack(scope, unit, before, now, actor)
     if (returnSkippedReason === 'overlap') report.deviceOverlaps++
     if (!returnSkippedReason) report.autoReturned++
@@ -139,7 +177,15 @@ function settleUnit(scope: Scope, number: string, actor: string, report: DeviceR
   } else report.deviceAssigned++
   const order = now.order_id && records.get('orders', now.order_id)
   const period = { rental_start: now.start, rental_end: now.end }
-  setUnitState(records, number, { ...order, name: now.name, rental_type: 'o', digits: now.digits, ...period })
+  const { name, number: person, phone } = now
+  setUnitState(records, number, {
+    number: person,
+    phone1: phone,
+    ...order,
+    name,
+    rental_type: 'o',
+    ...period,
+  })
   addHistory(scope, number, '대여', {
     customer: now.name,
     rental: order?.rental_id,

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { registerUnit } from '../effects'
 import { dayText, monthsLater, writeWorkbook, type Row } from '../engine'
+import { collect } from '../orders/collection'
 import { placeOrder } from '../orders/order'
 import { startForTest, type TestServer } from '../testing/server'
 
@@ -258,6 +259,69 @@ test("the insurer's months become claims, and a unit goes to whoever had it last
     { status: '청구완료', home_oxygen_number: 'M-5', home_count: '1차' },
   ])
   expect(firm.records.list('oxygen_claims', { name: '새로' })).toMatchObject([{ status: '청구등록' }])
+})
+
+test("the insurer's patients are told apart, and a unit that came back stays in the store", async () => {
+  const [firm, today] = [scope(), dayText()]
+  registerUnit(firm, { number: 'M-8', name: '발생기', kind: '가정용' })
+  const item = firm.records.first('stock_items', { bcode: 'M-8' })!
+  const line = { id: item.num, quantity: 1, selected_target: '대여', options: { bcode: ['M-8'] } }
+  const { order } = placeOrder(firm, { name: '돌려준이', number: '4301011000001', rental_type: 'o' }, [line])
+  const lines = firm.records.list('order_lines', { order_id: order.num })
+  collect(firm, order, lines, { returnDate: today })
+
+  const month = (수진자명: string, 수진자주민번호: string, 제품관리번호 = '') => ({
+    수진자명,
+    수진자주민번호,
+    제품관리번호,
+    사용시작일: monthsLater(today, -1),
+    사용종료일: today,
+  })
+  const data = [
+    month('돌려준이', '430101-1******', 'M-8'),
+    // One name, and one birthday.
+    month('같은이름', '440101-1******', 'M-9'),
+    month('같은이름', '440101-1******', 'M-10'),
+    month('같은이름', '450101-1******'),
+    month('다른이름', '440101-1******'),
+  ]
+  for (const _ of ['first', 'again'])
+    expect((await ask('POST /saveOxygenMigrationData', { data })).data).toMatchObject({ deviceUpdated: 0 })
+  const { records } = firm
+  expect(records.first('oxygen_devices', { oxy_number: 'M-8' })).toMatchObject({ oxy_status: '0' })
+  expect(records.count('oxygen_claims', { name: '같은이름' })).toBe(3)
+  expect(records.count('oxygen_claims', { name: '다른이름' })).toBe(1)
+  expect(records.first('oxygen_claims', { name: '돌려준이' })).toMatchObject({ order_id: order.num })
+})
+
+test('past orders come in whole: lists of goods, scrapped devices, and a device with its last patient', async () => {
+  const { records } = scope()
+  registerUnit(scope(), { number: 'M-11', name: '옛 발생기', kind: '가정용' })
+  const headers = ['주문일자', '고객명', '구분', '제품명', '바코드', '수량', '배송상태', '대여시작일', '색깔']
+  const result = await upload('uploadOrderExcel', 'order', headers, [
+    ['2024-01-02', '먼저쓴이', '산소', '옛 발생기', 'M-11', 1, '배송완료', '2024-01-02', ''],
+    ['2024-06-02', '나중쓴이', '산소', '옛 발생기', 'M-11', 1, '배송완료', '2024-06-02', ''],
+    ['2023-01-02', '오래전이', '산소', '옛 발생기', 'M-11', 1, '배송완료', '2023-01-02', ''],
+    ['2022-01-02', '폐기한이', '렌탈', '옛 발생기', 'SCRAP-1', 1, '회수완료', '2022-01-02', ''],
+    ['2024-01-02', '여러품목', '구입', '거즈,붕대', '', '1,3', '취소', '', ''],
+    ['2024-01-02', '모르는이', '임대', '거즈', '', 1, '', '', ''],
+    ['합계', '', '', '', '', 7, '', '', ''],
+  ])
+  expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([5, [7, 8]])
+  expect(records.first('oxygen_devices', { oxy_number: 'M-11' })).toMatchObject({
+    oxy_rental_name: '나중쓴이',
+  })
+  const order = (name: string) => records.first('orders', { name })!
+  expect(order('폐기한이')).toMatchObject({ kind: 'rental', bcode: 'SCRAP-1', delivery_status: 4 })
+  expect(order('여러품목')).toMatchObject({
+    product_names: '거즈,붕대',
+    item_quantities: '1,3',
+    is_canceled: 1,
+  })
+
+  // The same device in a list of stock is no second one.
+  await upload('uploadStockExcel', 'stock', ['품목명', '바코드', '수량'], [['옛 발생기', 'M-11', 1]])
+  expect(records.first('stock_items', { bcode: 'M-11' })!.all_quantity).toBe(1)
 })
 
 test('a sheet is mapped by the names of its columns, and names that are no texts are refused', async () => {

@@ -1,6 +1,6 @@
 import { DEVICE_SHEET, STOCK_SHEET } from '@bridge/imports/sheets'
 import { importRows, type Call, type Route, type Row } from '../engine'
-import { changeItem, registerUnit } from '../effects'
+import { changeItem, registerUnit, unitOf } from '../effects'
 import { addCategory } from '../stock/categories'
 
 /** What tells items of one name or code apart. */
@@ -25,7 +25,9 @@ function upload(call: Call): Row {
     if (fields.name0 && fields.name1) addCategory(records, fields.name0, fields.name1)
     const before = known(call, fields)
     const { num } = before ?? records.add('stock_items', fields)
-    const stock = Number(before?.quantity ?? 0) + quantity
+    // A concentrator is one piece, from however many lists it comes.
+    const added = before && unitOf(records, before.bcode) ? 0 : quantity
+    const stock = Number(before?.quantity ?? 0) + added
     changeItem(call, num, { ...(before && fields), quantity: stock }, { reason: '재고 이관' }, !before)
     return before ? 'updated' : 'inserted'
   })
