@@ -1,3 +1,5 @@
+import { areOnePerson, peopleAmong, plainName, type PersonRecord } from './person'
+
 /**
  * Which claim takes the number of a tax invoice or cash receipt that was issued elsewhere. The page shows it before
  * anything is stored, the server stores it: one rule, so that the second does what the first has promised.
@@ -74,42 +76,15 @@ export interface Placement {
   papers?: Paper[]
 }
 
-const digitsOf = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 const bare = (text: unknown) => String(text ?? '').replace(/[-\s]/g, '')
-const nameOf = (text: unknown) => String(text ?? '').trim()
 
 export const isPending = ({ status }: PaperClaim): boolean => Boolean(status) && status !== '청구완료'
-
-const isValidRegistrationNumber = (text: string): boolean => /^\d{6}/.test(bare(text))
 
 const ORDINARY = ['일반', '산소']
 /** Those who pay the same, higher rents. */
 export const REDUCED = ['차상위', '기초', '의료급여']
 const isCompatiblePatientType = (one: string, other: string): boolean =>
   one === other || (ORDINARY.includes(one) && ORDINARY.includes(other))
-
-const COMPLETE = 13
-/** The same birthday, and nothing else that two complete numbers say differently. */
-function isTheirNumber(claim: PaperClaim, written: string): boolean {
-  if (!isValidRegistrationNumber(written)) return true
-  const [own, given] = [digitsOf(claim.number), digitsOf(written)]
-  if (own.length === COMPLETE && given.length === COMPLETE) return own === given
-  return own.slice(0, 6) === given.slice(0, 6)
-}
-
-/** People are told apart by their numbers; where one of two is not complete, they are one person if the names agree, too. */
-function areSeveral(claims: readonly PaperClaim[]): boolean {
-  const people = claims.map(({ number, name }) => ({ digits: digitsOf(number), name: nameOf(name) }))
-  const known = people.reduce(
-    (one, other) => (other.digits.length > one.digits.length ? other : one),
-    people[0],
-  )
-  return people.some(({ digits, name }) =>
-    digits.length === COMPLETE
-      ? digits !== known.digits
-      : name !== known.name || !known.digits.startsWith(digits),
-  )
-}
 
 const SIDES = ['home', 'mobile'] as const
 const startOf = (claim: PaperClaim) =>
@@ -120,24 +95,16 @@ const holds = (claim: PaperClaim, day: string | null) =>
     return start && end && day && start <= day && day <= end
   })
 
-/** Claims by what rows know of their patient, the oldest first. */
-function index(claims: readonly PaperClaim[], keyOf: (claim: PaperClaim) => string) {
-  const found = new Map<string, PaperClaim[]>()
-  for (const claim of claims) {
-    const key = keyOf(claim)
-    if (found.has(key)) found.get(key)!.push(claim)
-    else found.set(key, [claim])
-  }
-  return (key: string) => found.get(key) ?? []
-}
-
 /** The claims as they are once the rows before have been stored. */
 function ledger(all: readonly PaperClaim[]) {
-  const claims = all
-    .map((claim) => ({ ...claim }))
-    .sort((one, other) => startOf(one).localeCompare(startOf(other)) || one.num - other.num)
+  const byAge = (one: PaperClaim, other: PaperClaim) =>
+    startOf(one).localeCompare(startOf(other)) || one.num - other.num
+  const claims = all.map((claim) => ({ ...claim }))
+  const people = peopleAmong(claims)
   return {
     claims,
+    /** The claims that can be of a person, the oldest first. */
+    claimsOf: (person: PersonRecord) => people.like(person).sort(byAge),
     /** Writes papers into the claim whose days hold theirs, else into the oldest that has room; never over a number. */
     place(fitting: readonly PaperClaim[], papers: readonly Paper[]): Placement {
       const isIn = (claim: PaperClaim, { slot, number }: Paper) => {
@@ -164,6 +131,12 @@ const NONE: Placement = { fate: 'none', reason: '청구대기 이력이 없습�
 const NO_NUMBER: Placement = { fate: 'none', reason: '승인번호가 없습니다.' }
 const CLOSED: Placement = { fate: 'none', reason: '그 기간의 청구는 이미 완료되었습니다.' }
 const KNOWN = '이미 저장된 승인번호입니다.'
+const CANCELLATION: Placement = { fate: 'none', reason: '취소(마이너스) 세금계산서입니다.' }
+const WHICH_MONTH: Placement = {
+  fate: 'none',
+  reason:
+    '같은 날 발행된 세금계산서가 여러 건이라 어느 달의 것인지 알 수 없습니다. 청구 정보에서 직접 입력해주세요.',
+}
 /** A sheet keeps 15 digits of a number. */
 const CUT: Placement = {
   fate: 'none',
@@ -178,7 +151,7 @@ function openClaims(theirs: readonly PaperClaim[], papers: readonly Paper[]): Pa
   const open = theirs.filter(isPending)
   if (!open.length) return NONE
   const ofTheDay = theirs.filter((claim) => papers.some(({ day }) => holds(claim, day)))
-  if (areSeveral([...open, ...ofTheDay])) return { fate: 'none', reason: SEVERAL }
+  if (!areOnePerson([...open, ...ofTheDay])) return { fate: 'none', reason: SEVERAL }
   return ofTheDay.length && !ofTheDay.some(isPending) ? CLOSED : open
 }
 
@@ -211,34 +184,53 @@ const invoice = (slot: Slot, part: InvoicePart): Paper => ({
 
 /** What becomes of each tax invoice. */
 export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperClaim[]): Placement[] {
-  const { claims, place } = ledger(all)
-  const named = index(claims, ({ name }) => nameOf(name))
+  const { claims, claimsOf, place } = ledger(all)
+  const before = peopleAmong(all)
   const stored = new Map(
     claims.flatMap((claim) =>
       [claim.tax_invoice, claim.tax_invoice2].filter(Boolean).map((number) => [bare(number), claim] as const),
     ),
   )
-  const namedBefore = index(all, ({ name }) => nameOf(name))
+  /** Claims with an invoice of this file, and its day. */
+  const filled = new Set<string>()
+  const note = (claim: PaperClaim, papers: readonly Paper[]) => {
+    for (const { day } of papers) filled.add(`${claim.num} ${day}`)
+  }
+
+  /** Invoices of two months can have one day: the second is for the only other month without a number. */
+  function placeInOtherMonth(
+    fitting: readonly PaperClaim[],
+    papers: readonly Paper[],
+  ): Placement | undefined {
+    const isFilled = (claim: PaperClaim) => papers.some(({ day }) => filled.has(`${claim.num} ${day}`))
+    if (!fitting.some(isFilled)) return
+    const others = fitting.filter(
+      (claim) => !isFilled(claim) && !claim.tax_invoice && !claim.tax_invoice2 && isPending(claim),
+    )
+    return others.length > 1 ? WHICH_MONTH : others.length ? place(others, papers) : undefined
+  }
+
   return rows.map((row) => {
+    if (row.supplyAmount < 0) return CANCELLATION
     const parts =
       row.isMerged && row.homeData && row.mobileData
         ? [invoice('tax_invoice', row.homeData), invoice('tax_invoice2', row.mobileData)]
         : [invoice(row.category === '휴대용' ? 'tax_invoice2' : 'tax_invoice', row)]
     if (parts.some(({ number }) => !bare(number))) return NO_NUMBER
     if (parts.some(({ number }) => /^\d\.?\d*e\+\d+$/i.test(number))) return CUT
+    const person = { name: row.recipientName, number: row.registrationNumber }
     const inventedBefore = ({ slot, number }: Paper) => {
       const mark = inventedFor(number)
-      const isIt = (claim: PaperClaim) =>
-        claim[slot]?.startsWith(mark!) && isTheirNumber(claim, row.registrationNumber)
-      return mark ? namedBefore(nameOf(row.recipientName)).find(isIt) : undefined
+      return mark ? before.like(person).find((claim) => claim[slot]?.startsWith(mark)) : undefined
     }
-    const before = parts.map((part) => stored.get(bare(part.number)) ?? inventedBefore(part))
-    if (before.every(Boolean)) return { fate: 'known', reason: KNOWN, claim: before[0] }
+    const known = parts.map((part) => stored.get(bare(part.number)) ?? inventedBefore(part))
+    if (known.every((claim) => claim !== undefined)) {
+      note(known[0], parts)
+      return { fate: 'known', reason: KNOWN, claim: known[0] }
+    }
 
-    const theirs = named(nameOf(row.recipientName)).filter((claim) =>
-      isTheirNumber(claim, row.registrationNumber),
-    )
-    const open = openClaims(theirs, parts)
+    const isNamed = ({ name }: PaperClaim) => plainName(name) === plainName(person.name)
+    const open = openClaims(claimsOf(person).filter(isNamed), parts)
     if (!Array.isArray(open)) return open
     const fitting = ofCategory(open, row.category)
     const typed = fitting.filter((claim) => fitsType(row, claim))
@@ -252,23 +244,26 @@ export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperCl
     if (placement.fate === 'known' && !isOneSide) {
       placement = place(typed, [{ ...parts[0], slot: 'tax_invoice2' }])
     }
-    if (placement.fate === 'new') for (const { number } of parts) stored.set(bare(number), placement.claim!)
+    if (placement.fate === 'known') placement = placeInOtherMonth(typed, parts) ?? placement
+    if (placement.fate === 'new') {
+      for (const { number } of parts) stored.set(bare(number), placement.claim!)
+      note(placement.claim!, parts)
+    }
     return placement
   })
 }
 
 /** What becomes of each cash receipt. Digits that fit several people say whose it is to nobody. */
 export function placeReceipts(rows: readonly ReceiptRow[], all: readonly PaperClaim[]): Placement[] {
-  const { claims, place } = ledger(all)
-  const born = index(claims, ({ number }) => digitsOf(number).slice(0, 6))
-  const reached = index(claims, ({ phone }) => digitsOf(phone))
+  const { claimsOf, place } = ledger(all)
   return rows.map((row) => {
     const { approvalNumber, transactionDate, totalAmount, birth6, phone, slotNumber } = row
     if (!bare(approvalNumber)) return NO_NUMBER
+    const hasBirthday = birth6?.length === 6
     const known = phone
-      ? reached(phone)
-      : birth6?.length === 6
-        ? born(birth6).filter((claim) => isTheirNumber(claim, row.issuanceMethod ?? birth6))
+      ? claimsOf({ phone })
+      : hasBirthday
+        ? claimsOf({ number: row.issuanceMethod ?? birth6 })
         : []
     const isStored = ({ cash_receipt, cash_receipt2 }: PaperClaim) =>
       [cash_receipt, cash_receipt2].some((number) => number && bare(number) === bare(approvalNumber))

@@ -129,14 +129,21 @@ export function peopleAmong<Known extends PersonRecord>(records: Iterable<Known>
   }
   for (const record of records) put(record)
 
-  function find(person: PersonRecord): FoundPerson<Known> {
-    const facts = factsOf(person)
+  function matchesOf(facts: Facts) {
     // Whoever has a name differs from everybody with another name, unless the numbers are equal.
     const candidates = new Set(keysOf(facts, !facts.name).flatMap((key) => [...(index.get(key) ?? [])]))
-    const found = [...candidates]
+    return [...candidates]
       .map((record) => ({ record, known: factsOfKnown.get(record)! }))
       .map((entry) => ({ ...entry, match: compare(facts, entry.known) }))
       .filter(({ match }) => match !== 'different')
+  }
+
+  /** Every record that can be of a person. */
+  const like = (person: PersonRecord): Known[] => matchesOf(factsOf(person)).map(({ record }) => record)
+
+  function find(person: PersonRecord): FoundPerson<Known> {
+    const facts = factsOf(person)
+    const found = matchesOf(facts)
     const numbered = found.filter(({ known }) => sharesNumber(facts, known))
     const same = (numbered.length ? numbered : found).filter(({ match }) => match === 'same')
     const areOne = same.every(({ known }) =>
@@ -148,5 +155,5 @@ export function peopleAmong<Known extends PersonRecord>(records: Iterable<Known>
       sameNumber: numbered.find(({ match }) => match === 'same number')?.record,
     }
   }
-  return { find, put }
+  return { find, like, put }
 }

@@ -1,5 +1,12 @@
 import { isBlank, type Field } from './fields'
-import { plainHeader, underHeaders, type SheetContent, type SheetRecord, type SheetRow } from './sheet'
+import {
+  headerRow,
+  plainHeader,
+  underHeaders,
+  type SheetContent,
+  type SheetRecord,
+  type SheetRow,
+} from './sheet'
 
 type Fields = Record<string, Field>
 
@@ -48,6 +55,10 @@ export const sampleCells = ({ fields, sample }: Sheet): string[] =>
 
 const knownHeaders = ({ fields }: Sheet) => Object.values(fields).flatMap(({ headers }) => headers)
 
+/** Whether a file has several of the columns. */
+export const hasHeaders = (sheet: Sheet, rows: readonly SheetRow[]): boolean =>
+  headerRow(rows, knownHeaders(sheet)) >= 0
+
 /** The rows of a file under the headers of the file. */
 export const recordsOf = (sheet: Sheet, rows: readonly SheetRow[]) =>
   underHeaders(rows, knownHeaders(sheet), sheet.repeated)
@@ -93,10 +104,14 @@ export function readRecords<Of extends Sheet>(
 const listed = (rows: readonly SheetRecord[]) =>
   rows.length > 5 ? `${rows.length}개 행` : `${rows.map(({ rowIndex }) => rowIndex).join(', ')}행`
 
-/** What the user should know of a file before, or at least after, it is taken in. */
-export function remarksOf(sheet: Sheet, { rows, hiddenRows, otherSheets }: SheetContent): string[] {
+/** What the user should know of a file before, or at least after, it is taken in. `others` are columns without a use. */
+export function remarksOf(
+  sheet: Sheet,
+  { rows, hiddenRows, otherSheets }: SheetContent,
+  others: readonly string[] = [],
+): string[] {
   const { headers, records } = recordsOf(sheet, rows)
-  const known = new Set(knownHeaders(sheet).map(plainHeader))
+  const known = new Set([...knownHeaders(sheet), ...others].map(plainHeader))
   const ignored = headers.filter((header) => !known.has(plainHeader(header)))
   const totals = records.filter(({ rowIndex: _, ...cells }) => isTotal(cells))
   const sample = Object.entries(sheet.sample)

@@ -235,7 +235,7 @@ export const clientPaths = {
     data: record<ImportResult>(),
   }),
   'GET /searchRecipients': accepts<{ name: string; number: string }>('companykey').returns({
-    data: list<{ name: string }>(),
+    data: list<{ name: string; number?: string | null; phone1?: string | null; phone2?: string | null }>(),
   }),
   /** The client's last purchase of diabetes supplies, as order lines. */
   'GET /getRecipientDiabetesProducts/:recipientId': accepts('companykey').returns({

@@ -31,7 +31,7 @@ test('an invoice gets what its amount says, and keeps an eligibility that fits',
     작성일자: '2024-01-15',
   })
   expect(invoice('120,000', '기초')).toMatchObject({ 구분: '가정용', 자격유형: '기초' })
-  expect(invoice('120,000')).toMatchObject({ 자격유형: '차상위', [DOUBTS]: expect.any(String) })
+  expect(invoice('120,000')).toMatchObject({ 자격유형: '', [DOUBTS]: expect.any(String) })
   expect(invoice('150,000', '기초')).toMatchObject({
     구분: '',
     자격유형: '기초',
@@ -47,6 +47,7 @@ test('what cannot be placed stays in its cell and is marked in its row', () => {
   expect(doubtful).toBe(1)
   expect(records[0]).toMatchObject({ 연락처1: '1588-1234', [DOUBTS]: expect.stringContaining('연락처1') })
   expect(records[1]).not.toHaveProperty(DOUBTS)
+  expect(records[1]).toMatchObject({ 연락처1: '01012345678', 자격유형: '' })
   const order = tidyRecords('주문서', [{ 주문일자: '작년 봄' }]).records[0]
   expect(order).toMatchObject({ 주문일자: '작년 봄', [DOUBTS]: expect.stringContaining('주문일자') })
 })

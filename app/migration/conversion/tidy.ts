@@ -1,7 +1,7 @@
 import { dayOfText } from '@bridge/imports/day'
+import { careNumber, phoneNumber, phoneNumbers } from '@bridge/imports/numbers'
 import { REDUCED } from '@bridge/imports/paper-numbers'
-import { digitsOf } from '@/core/digits'
-import { OXYGEN_TAX_INVOICE_TARIFF, amountOf } from '../papers/tariff'
+import { OXYGEN_TAX_INVOICE_TARIFF, wonOf } from '../papers/tariff'
 
 /** The headers under which the rows of another program are put, for each kind of data. */
 export const MIGRATION_TARGET_HEADERS: Readonly<Record<string, readonly string[]>> = {
@@ -28,21 +28,13 @@ export const MIGRATION_TARGET_HEADERS: Readonly<Record<string, readonly string[]
 
 export type MappedRecord = Record<string, unknown>
 
-const PHONE = /^0\d{8,10}$/
-
 /** A telephone number as we hold it, whatever was lost or put around it; "" where the text has none. */
 export function normalizeMigrationPhone(written: unknown): string {
-  const text = String(written ?? '').trim()
-  const digits = digitsOf(text)
-  if (/^[1-9]\d*$/.test(text) && PHONE.test(`0${text}`) && !isServiceNumber(text)) return `0${text}`
-  if (PHONE.test(digits)) return digits
-  const first = /0\d{1,2}[)\-.\s]*\d{3,4}[-.\s]*\d{4}/.exec(text)
-  if (first) return digitsOf(first[0])
-  const abroad = digits.startsWith('82') ? `0${digits.slice(2).replace(/^0/, '')}` : ''
-  return PHONE.test(abroad) ? abroad : ''
+  const [first = ''] = phoneNumbers(written)
+  const [inText = first] = /0\d{1,2}[)\-.\s]*\d{3,4}[-.\s]*\d{4}/.exec(first) ?? []
+  const phone = phoneNumber(inText)
+  return /^0\d{8,10}$/.test(phone) ? phone : ''
 }
-/** "1588-1234" has no zero to lose. */
-const isServiceNumber = (digits: string) => /^1[5-8]\d{6}$/.test(digits)
 
 /** Near poor, basic recipient or neither, in whatever words. */
 export function eligibilityFromText(written: unknown, category: unknown = ''): string {
@@ -56,6 +48,14 @@ export function eligibilityFromText(written: unknown, category: unknown = ''): s
 /** What each column says that its rules could not place. */
 type Doubts = string[]
 
+/** A blank stays blank: an import would change a known client's class by it. Care has a class of its own. */
+function eligibilityOf(record: MappedRecord): string {
+  const { 자격유형: written, 카테고리: category, '인정번호(주민번호)': number } = record
+  const text = String(written ?? '').trim()
+  if (!text) return ''
+  return careNumber(number) && text.includes('감경') ? '감경' : eligibilityFromText(text, category)
+}
+
 function tidyClient(record: MappedRecord, doubts: Doubts): MappedRecord {
   const phones = ['연락처1', '연락처2'].map((header) => {
     const written = String(record[header] ?? '').trim()
@@ -66,22 +66,22 @@ function tidyClient(record: MappedRecord, doubts: Doubts): MappedRecord {
   return {
     ...record,
     ...Object.fromEntries(phones),
-    자격유형: eligibilityFromText(record['자격유형'], record['카테고리']),
+    자격유형: eligibilityOf(record),
   }
 }
 
 function tidyInvoice(record: MappedRecord, doubts: Doubts): MappedRecord {
-  const amount = amountOf(String(record['합계금액'] ?? ''))
+  const amount = wonOf(String(record['합계금액'] ?? ''))
   const { subType, category = '' } = OXYGEN_TAX_INVOICE_TARIFF.get(amount) ?? {}
   const given = String(record['자격유형'] ?? '').trim()
   const fits = subType === '차상위' && REDUCED.includes(given)
   if (!category) doubts.push(`합계금액 "${String(record['합계금액'] ?? '')}"은 대여료 표에 없습니다`)
-  else if (subType === '차상위' && !given) doubts.push('금액만으로는 차상위·기초·의료급여를 가릴 수 없습니다')
+  else if (subType === '차상위' && !fits) doubts.push('금액만으로는 차상위·기초·의료급여를 가릴 수 없습니다')
   return {
     ...record,
     구분: category,
     카테고리: record['카테고리'] || '산소',
-    자격유형: fits ? given : subType || given || '일반',
+    자격유형: subType === '차상위' ? (fits ? given : '') : subType || given || '일반',
   }
 }
 

@@ -1,3 +1,4 @@
+import { comparePeople } from '@bridge/imports/person'
 import { $getErrorMessage, ask, emitPageEvent } from '@/core'
 
 const silent = { silent: true }
@@ -27,9 +28,12 @@ const textOf = (row: Row, ...names: string[]) =>
 export function clientRegistrar(isOver: () => boolean) {
   const seen = new Set<string>()
 
+  /** Clients without the number are searched, too: one of them may be the patient. */
   async function isKnown(name: string, number: string): Promise<boolean> {
-    const { data } = await ask('GET /searchRecipients', { name, number }, silent)
-    return number ? data.length > 0 : data.some((client) => client.name === name)
+    const find = async (number: string) => (await ask('GET /searchRecipients', { name, number }, silent)).data
+    const found = (number && (await find(number))) || []
+    const clients = found.length ? found : await find('')
+    return clients.some((client) => comparePeople({ name, number }, client) !== 'different')
   }
   async function register(name: string, number: string): Promise<boolean> {
     const kind = { type: '비급여', customer_type: '산소', sub_type: '일반' } as const

@@ -1,9 +1,12 @@
-import { INVOICE_HEADERS } from '@bridge/imports/columns'
 import { dayOfText } from '@bridge/imports/day'
 import { isPending, type InvoiceRow, type PaperClaim } from '@bridge/imports/paper-numbers'
+import { areOnePerson, peopleAmong, plainName } from '@bridge/imports/person'
+import { hasHeaders, readRecords, recordsOf, type ReadRow } from '@bridge/imports/read-records'
+import { INVOICE_SHEET } from '@bridge/imports/sheets'
 import { $format } from '@/core'
-import { headerRow, underHeaders, type SheetRecord, type SheetRow } from '@/shell/imports'
-import { amountOf, OXYGEN_TAX_INVOICE_TARIFF } from './tariff'
+import { digitsOf } from '@/core/digits'
+import type { SheetRow } from '@/shell/imports'
+import { OXYGEN_TAX_INVOICE_TARIFF, wonOf } from './tariff'
 
 /** A tax invoice as its workbook says it, with the texts that the preview shows. */
 interface TaxInvoiceMatchRow extends InvoiceRow {
@@ -14,26 +17,23 @@ interface TaxInvoiceMatchRow extends InvoiceRow {
   taxInvoiceNumberDisplay?: string
 }
 
-/** Some files have "상태" in the place of category and eligibility. */
-const KNOWN_HEADERS = [...INVOICE_HEADERS, '상태']
-
 const CATEGORIES = ['가정용', '휴대용', '동시접수']
 
-function underTheirHeaders(record: SheetRecord, hasEligibility: boolean): TaxInvoiceMatchRow {
-  const text = (header: string) => record[header] || null
-  const supplyAmount = amountOf(record['합계금액'])
+function underTheirHeaders({ fields, texts }: ReadRow<typeof INVOICE_SHEET>): TaxInvoiceMatchRow {
+  const { category = '' } = fields
+  const supplyAmount = wonOf(texts.supplyAmount)
   return {
-    registrationNumber: record['주민등록번호'] ?? '',
-    recipientName: record['성함'] ?? '',
-    customerType: hasEligibility ? text('카테고리') : null,
-    subType: text(hasEligibility ? '자격유형' : '상태'),
-    category: CATEGORIES.includes(record['구분'])
-      ? record['구분']
+    registrationNumber: fields.registrationNumber ?? '',
+    recipientName: fields.recipientName ?? '',
+    customerType: fields.customerType ?? null,
+    subType: fields.subType ?? null,
+    category: CATEGORIES.includes(category)
+      ? category
       : (OXYGEN_TAX_INVOICE_TARIFF.get(supplyAmount)?.category ?? null),
     supplyAmount,
-    taxInvoiceDate: dayOfText(record['작성일자']),
-    taxInvoiceNumber: text('승인번호'),
-    remark: text('비고'),
+    taxInvoiceDate: fields.taxInvoiceDate ?? null,
+    taxInvoiceNumber: fields.taxInvoiceNumber ?? null,
+    remark: fields.remark ?? null,
   }
 }
 
@@ -41,7 +41,7 @@ function underTheirHeaders(record: SheetRecord, hasEligibility: boolean): TaxInv
 const FIRST_LINE = 9
 function byPlace({ rowIndex, cells }: SheetRow): TaxInvoiceMatchRow {
   const [, day, registrationNumber = '', , recipientName = ''] = cells
-  const supplyAmount = amountOf(cells[12])
+  const supplyAmount = wonOf(cells[12])
   const taxInvoiceDate = dayOfText(day)
   const { subType = null, category = null } = OXYGEN_TAX_INVOICE_TARIFF.get(supplyAmount) ?? {}
   return {
@@ -60,15 +60,17 @@ function byPlace({ rowIndex, cells }: SheetRow): TaxInvoiceMatchRow {
 
 export function readInvoices(rows: readonly SheetRow[]): TaxInvoiceMatchRow[] {
   const isSomebody = (row: TaxInvoiceMatchRow) => row.registrationNumber || row.recipientName
-  if (headerRow(rows, KNOWN_HEADERS) < 0) {
+  if (!hasHeaders(INVOICE_SHEET, rows)) {
     return rows
       .filter(({ rowIndex }) => rowIndex >= FIRST_LINE)
       .map(byPlace)
       .filter(isSomebody)
   }
-  const { headers, records } = underHeaders(rows, KNOWN_HEADERS)
+  const { headers, records } = recordsOf(INVOICE_SHEET, rows)
+  // "상태" is the eligibility only in files without a column for it.
   const hasEligibility = headers.includes('카테고리') || headers.includes('자격유형')
-  return records.map((record) => underTheirHeaders(record, hasEligibility)).filter(isSomebody)
+  const read = hasEligibility ? records.map(({ 상태: _, ...record }) => record) : records
+  return readRecords(INVOICE_SHEET, read).map(underTheirHeaders).filter(isSomebody)
 }
 
 const partOf = ({ supplyAmount, taxInvoiceNumber, taxInvoiceDate }: InvoiceRow) => ({
@@ -99,11 +101,6 @@ function merged(home: TaxInvoiceMatchRow, mobile: TaxInvoiceMatchRow): TaxInvoic
   }
 }
 
-const personOf = (name: unknown, number: unknown) =>
-  `${String(name ?? '').trim()} ${String(number ?? '')
-    .replace(/-/g, '')
-    .slice(0, 6)}`
-
 /**
  * The invoices of one patient for the device at home and the one on the way become one row, where the two are of one month
  * and a claim is still open for both; the patient's other months stay rows of their own.
@@ -112,17 +109,19 @@ export function joinInvoices(
   rows: readonly TaxInvoiceMatchRow[],
   claims: readonly PaperClaim[],
 ): TaxInvoiceMatchRow[] {
-  const withBoth = new Set(
-    claims
-      .filter((claim) => isPending(claim) && claim.home_end_date && claim.mobile_end_date)
-      .map(({ name, number }) => personOf(name, number)),
+  const withBoth = peopleAmong(
+    claims.filter((claim) => isPending(claim) && claim.home_end_date && claim.mobile_end_date),
   )
+  const hasBoth = ({ recipientName: name, registrationNumber: number }: TaxInvoiceMatchRow) => {
+    const theirs = withBoth.like({ name, number })
+    return theirs.length > 0 && areOnePerson(theirs)
+  }
   const waiting = new Map<string, number[]>()
   const joined: (TaxInvoiceMatchRow | null)[] = [...rows]
   rows.forEach((row, at) => {
     const side = row.category
-    const person = personOf(row.recipientName, row.registrationNumber)
-    if (!withBoth.has(person) || (side !== '가정용' && side !== '휴대용')) return
+    const person = `${plainName(row.recipientName)} ${digitsOf(row.registrationNumber)}`
+    if (row.supplyAmount < 0 || (side !== '가정용' && side !== '휴대용') || !hasBoth(row)) return
     const month = `${person} ${row.taxInvoiceDate?.slice(0, 7)}`
     const other = side === '가정용' ? '휴대용' : '가정용'
     const partner = waiting.get(`${month} ${other}`)?.shift()

@@ -75,5 +75,9 @@ test('approved receipts of a terminal are read with birthday or telephone; two a
   const february = { ...first, transactionDate: '2026-02-05' }
   const { rows, leftOut } = withSlots([first, first, first, february])
   expect([rows.map(({ slotNumber }) => slotNumber), leftOut]).toEqual([[1, 2, 1], 1])
+  // Patients born on one day have a month of receipts each.
+  const born = (issuanceMethod: string) => ({ ...first, issuanceMethod, birth6: '500101' })
+  const couple = ['5001011000001', '5001012000002'].flatMap((number) => [born(number), born(number)])
+  expect(withSlots(couple).rows.map(({ slotNumber }) => slotNumber)).toEqual([1, 2, 1, 2])
   expect(readReceipts(sheet(['이름', '금액']))).toBeNull()
 })

@@ -26,6 +26,8 @@ export const badge = (key: string, label: string, table: typeof tones.formStage)
 export const amount = (value: number) => (value ? $format.price(value) : '-')
 export const reason: PreviewColumn = { key: 'reason', label: '사유', format: shown, wrap: true }
 
+export const warned = (text: string) => `⚠ ${text}`
+
 /** The first group has what will be stored. */
 export function mayStorePapers(
   groups: readonly RowGroup[],

@@ -1,9 +1,11 @@
-import { RECEIPT_HEADERS } from '@bridge/imports/columns'
-import { dayOfText } from '@bridge/imports/day'
+import { phoneNumber } from '@bridge/imports/numbers'
 import type { ReceiptRow } from '@bridge/imports/paper-numbers'
+import { wholeNumber } from '@bridge/imports/person'
+import { hasHeaders, readRecords, recordsOf } from '@bridge/imports/read-records'
+import { RECEIPT_SHEET } from '@bridge/imports/sheets'
 import { digitsOf } from '@/core/digits'
-import { headerRow, underHeaders, type SheetRow } from '@/shell/imports'
-import { amountOf, CASH_RECEIPT_TARIFF } from './tariff'
+import { headerRow, type SheetRow } from '@/shell/imports'
+import { CASH_RECEIPT_TARIFF, wonOf } from './tariff'
 
 /** A cash receipt as its workbook says it. */
 export interface CashReceiptMatchRow extends ReceiptRow {
@@ -14,11 +16,10 @@ export interface CashReceiptMatchRow extends ReceiptRow {
   matchedName?: string
 }
 
-const CASH_RECEIPT_TERMINAL_HEADERS: readonly string[] = [
+export const CASH_RECEIPT_TERMINAL_HEADERS: readonly string[] = [
   ...['거래일시', '거래일자', '승인번호', '발급수단', '용도구분', '거래구분'],
   ...['공급가액', '부가세', '봉사료', '총거래금액', '발급결과'],
 ]
-const CASH_RECEIPT_TEMPLATE_HEADERS: readonly string[] = [...RECEIPT_HEADERS, '거래일자']
 const CASH_RECEIPT_APPROVAL_VALUES: readonly string[] = ['승인', '0', '승인거래']
 
 type Receipt = Omit<CashReceiptMatchRow, 'slotNumber'>
@@ -29,26 +30,26 @@ type Receipt = Omit<CashReceiptMatchRow, 'slotNumber'>
  */
 export function readReceipts(rows: readonly SheetRow[]): { receipts: Receipt[]; notApproved: number } | null {
   const isTerminal = headerRow(rows, CASH_RECEIPT_TERMINAL_HEADERS, 5) >= 0
-  const known = isTerminal ? CASH_RECEIPT_TERMINAL_HEADERS : CASH_RECEIPT_TEMPLATE_HEADERS
-  if (!isTerminal && headerRow(rows, known) < 0) return null
-  const { headers, records } = underHeaders(rows, known)
+  if (!isTerminal && !hasHeaders(RECEIPT_SHEET, rows)) return null
+  const { headers, records } = recordsOf(RECEIPT_SHEET, rows)
   const isApproved = (kind: string) =>
     !headers.includes('거래구분') || !isTerminal || CASH_RECEIPT_APPROVAL_VALUES.includes(kind)
   const approved = records.filter((record) => isApproved(record['거래구분']))
-  const receipts = approved
-    .map((record): Receipt => {
-      const issuanceMethod = (isTerminal ? record['발급수단'] : record['발급수단(주민등록번호)']) ?? ''
+  const receipts = readRecords(RECEIPT_SHEET, approved)
+    .map(({ fields, texts }): Receipt => {
+      const { transactionDate = null, approvalNumber = '', issuanceMethod = '' } = fields
       const digits = digitsOf(issuanceMethod)
-      const isPhone = digits.startsWith('010')
-      const totalAmount = amountOf(record['총거래금액'])
+      const phone = phoneNumber(issuanceMethod)
+      const isPhone = phone.startsWith('010')
+      const totalAmount = wonOf(texts.totalAmount)
       const { status = null, category = null } = CASH_RECEIPT_TARIFF.get(totalAmount) ?? {}
       return {
-        transactionDate: dayOfText(record['거래일시'] || record['거래일자']),
-        approvalNumber: record['승인번호'] ?? '',
+        transactionDate,
+        approvalNumber,
         issuanceMethod,
         totalAmount,
         birth6: isPhone ? null : digits.slice(0, 6),
-        phone: isPhone ? digits : null,
+        phone: isPhone ? phone : null,
         status,
         category,
       }
@@ -67,7 +68,8 @@ export function withSlots(receipts: readonly Receipt[]): {
 } {
   const seen = new Map<string, number>()
   const rows = receipts.flatMap((receipt): CashReceiptMatchRow[] => {
-    const person = receipt.phone ?? (receipt.birth6?.length === 6 ? receipt.birth6 : '')
+    const birthday = receipt.birth6?.length === 6 ? receipt.birth6 : ''
+    const person = wholeNumber(receipt.issuanceMethod) || (receipt.phone ?? birthday)
     if (!person) return [{ ...receipt, slotNumber: 1 }]
     const month = `${person} ${receipt.transactionDate?.slice(0, 7)}`
     const slotNumber = (seen.get(month) ?? 0) + 1

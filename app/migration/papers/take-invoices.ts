@@ -1,11 +1,13 @@
 import { placeInvoices } from '@bridge/imports/paper-numbers'
+import { hasHeaders, remarksOf } from '@bridge/imports/read-records'
+import { INVOICE_SHEET } from '@bridge/imports/sheets'
 import { ask } from '@/core'
 import { tones } from '@/shell/theme/tones'
 import { PATIENTLY } from '../patiently'
 import { shown, textColumns, type PreviewColumn, type RowGroup } from '../preview/groups'
 import type { MigrationCard } from '../useCards'
 import { joinInvoices, readInvoices } from './invoices'
-import { amount, badge, mayStorePapers, reason, sortRows } from './preview'
+import { amount, badge, mayStorePapers, reason, sortRows, warned } from './preview'
 import { nothingRead, readClaims, store, takePapers } from './take'
 
 const person = textColumns({ recipientName: ['성명', '80px'], registrationNumber: ['주민등록번호', '130px'] })
@@ -35,7 +37,7 @@ const paper: PreviewColumn[] = [
 
 export const processTaxInvoiceUpload = (card: MigrationCard) =>
   takePapers(card, async (sheet) => {
-    const read = readInvoices(sheet)
+    const read = readInvoices(sheet.rows)
     if (!read.length) return nothingRead()
     const claims = await readClaims()
     const rows = joinInvoices(read, claims)
@@ -48,7 +50,7 @@ export const processTaxInvoiceUpload = (card: MigrationCard) =>
         tone: 'amber',
         note: '(스킵됩니다)',
         rows: of('known'),
-        columns: [...person, ...type, stage, ...paper],
+        columns: [...person, ...type, stage, ...paper, reason],
       },
       {
         label: '자격유형 불일치',
@@ -77,6 +79,7 @@ export const processTaxInvoiceUpload = (card: MigrationCard) =>
       title: '세금계산서 정보 확인',
       width: '1250px',
       notes: [
+        ...(hasHeaders(INVOICE_SHEET, sheet.rows) ? remarksOf(INVOICE_SHEET, sheet) : []).map(warned),
         '**청구완료를 제외한** 청구 이력에서 **이름 + 주민등록번호 + 구분 + 자격유형**으로 매칭하여',
         '세금계산서 정보가 없는 청구 이력에만 저장합니다.',
         '가정용은 세금계산서①, 휴대용은 세금계산서②에 저장됩니다.',

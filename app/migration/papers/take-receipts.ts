@@ -1,11 +1,13 @@
 import { placeReceipts } from '@bridge/imports/paper-numbers'
+import { remarksOf } from '@bridge/imports/read-records'
+import { RECEIPT_SHEET } from '@bridge/imports/sheets'
 import { $dialog, ask } from '@/core'
 import { tones } from '@/shell/theme/tones'
 import { PATIENTLY } from '../patiently'
 import { textColumns, type PreviewColumn, type RowGroup } from '../preview/groups'
 import type { MigrationCard } from '../useCards'
-import { amount, badge, mayStorePapers, reason, sortRows } from './preview'
-import { readReceipts, withSlots, type CashReceiptMatchRow } from './receipts'
+import { amount, badge, mayStorePapers, reason, sortRows, warned } from './preview'
+import { CASH_RECEIPT_TERMINAL_HEADERS, readReceipts, withSlots, type CashReceiptMatchRow } from './receipts'
 import { nothingRead, readClaims, store, takePapers } from './take'
 
 const receiptColumns: PreviewColumn[] = [
@@ -27,7 +29,7 @@ const receiptColumns: PreviewColumn[] = [
 
 export const processCashReceiptUpload = (card: MigrationCard) =>
   takePapers(card, async (sheet) => {
-    const read = readReceipts(sheet)
+    const read = readReceipts(sheet.rows)
     if (!read) {
       const text =
         '엑셀 헤더를 인식할 수 없습니다. 거래일시, 승인번호, 발급수단, 총거래금액 컬럼이 필요합니다.'
@@ -60,6 +62,7 @@ export const processCashReceiptUpload = (card: MigrationCard) =>
       title: '현금영수증 정보 확인',
       width: '1000px',
       notes: [
+        ...remarksOf(RECEIPT_SHEET, sheet, CASH_RECEIPT_TERMINAL_HEADERS).map(warned),
         '**청구대기 상태의** 주문서에서 **발급수단(주민번호 앞6자리)**로 매칭하여',
         '현금영수증 정보가 없는 청구 이력에만 저장합니다.',
         ...(leftOut

@@ -1,6 +1,6 @@
 import type { MigrationMatchResult } from '@bridge/server'
 import { $dialog, ask, isReported, isResponseLost, RefusedPayload, refusalOf, withBusyDialog } from '@/core'
-import { readSheet, type SheetRow } from '@/shell/imports'
+import { readSheet, type SheetContent } from '@/shell/imports'
 import { MIGRATION_TEMPLATES } from '../cards'
 import { PATIENTLY } from '../patiently'
 import RowPreview from '../preview/RowPreview.vue'
@@ -13,15 +13,15 @@ export const readClaims = async () => (await ask('GET /getClaimOxygenDataList', 
 /** The frame of both imports: the file, the question, what was stored, and the card's notice. */
 export async function takePapers(
   card: MigrationCard,
-  work: (rows: SheetRow[]) => Promise<MigrationMatchResult | null>,
+  work: (sheet: SheetContent) => Promise<MigrationMatchResult | null>,
 ): Promise<void> {
   if (card.isProcessing || !(await hasReadableFile(card))) return
   const { label } = MIGRATION_TEMPLATES[card.type]
   card.isProcessing = true
   try {
-    const { rows } = await readSheet(card.file!)
-    if (!rows.length) return await $dialog.alert('error', '오류', '엑셀 파일에 데이터가 없습니다.')
-    const result = await work(rows)
+    const sheet = await readSheet(card.file!)
+    if (!sheet.rows.length) return await $dialog.alert('error', '오류', '엑셀 파일에 데이터가 없습니다.')
+    const result = await work(sheet)
     if (!result) return
     const { total, matched, skipped, notFound } = result
     const kind = matched && !notFound ? 'success' : 'warning'

@@ -1,3 +1,4 @@
+import { amountOf } from '@bridge/imports/numbers'
 import type { Category } from '@bridge/imports/paper-numbers'
 
 interface Tariff {
@@ -32,6 +33,8 @@ export const CASH_RECEIPT_TARIFF: ReadonlyMap<number, { status: string; category
   [32_000, { status: '일반', category: '동시접수' }],
 ])
 
-/** The whole number at the head of an amount as people write it; 0 when there is none. */
-export const amountOf = (text: string | undefined): number =>
-  parseInt((text ?? '').replaceAll(',', ''), 10) || 0
+/** The amount of a cell, or the whole number at its head; 0 without one. */
+export function wonOf(text = ''): number {
+  const amount = amountOf(text)
+  return Number.isNaN(amount) ? parseInt(text.replaceAll(',', ''), 10) || 0 : amount
+}
