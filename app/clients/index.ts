@@ -11,6 +11,7 @@ export { default as ClientClasses } from './ClientClasses.vue'
 export { default as ClientName } from './ClientName.vue'
 export { default as ClientFieldGrid } from './form/ClientFieldGrid.vue'
 export { findClients } from './find-clients'
+export { ELIGIBILITY_NAMES } from './intake/answers'
 export { toggleFavorite } from './institutions/favorite'
 export { default as FavoriteStar } from './institutions/FavoriteStar.vue'
 export {

@@ -1,5 +1,5 @@
 import type { ClientRecord, IntakeRecord, NewIntakeRecord } from '@bridge/server'
-import { isBenefitClient } from '../client'
+import { isBenefitClient, ORDINARY } from '../client'
 import { birthText } from '../namesakes'
 import type { DocumentStatuses, IntakeCase } from './papers'
 
@@ -56,6 +56,11 @@ export const blankAnswers = (): Answers => ({
 })
 
 const ELIGIBILITIES: Record<string, string> = { 기초: 'basic', 차상위: 'chasangwi', 의료급여: 'medical' }
+/** "basic" → "기초" */
+export const ELIGIBILITY_NAMES: Readonly<Record<string, string | undefined>> = {
+  general: ORDINARY,
+  ...Object.fromEntries(Object.entries(ELIGIBILITIES).map(([name, key]) => [key, name])),
+}
 
 export const searchRow = (client: ClientRecord): SearchRow => ({
   id: client.id,

@@ -164,7 +164,7 @@ export function useIntake() {
 
   /** The order page finds the customer there, and opens a new order with what is known. */
   function goToEstimate() {
-    const { purchaseType, assistiveProduct, diabetesProduct, newPatient } = answers
+    const { purchaseType, eligibility, assistiveProduct, diabetesProduct, newPatient } = answers
     const { phone, residentNumber, guardianPhone, zipCode, address, addressDetail } = newPatient
     const handoff = {
       name: displayName(answers),
@@ -177,6 +177,7 @@ export function useIntake() {
       zipCode,
       address,
       addressDetail,
+      eligibility,
     }
     sessionStorage.setItem('intakeToOrder', JSON.stringify(handoff))
     void goTo('/order')

@@ -140,3 +140,18 @@ test('the grid saves hidden rows, keeps what is typed meanwhile, and says what w
   await question.getByRole('button', { name: '닫기' }).click()
   await grid.waitFor({ state: 'detached' })
 })
+
+test('a client with a running rental is not deleted without a warning', async () => {
+  const { phone1, name } = stored('손님29')
+  server.as().records.add('orders', { name, phone1, rental_type: 'o', delivery_status: 1 })
+  for (const [name, count] of [
+    ['손님28', 0],
+    ['손님29', 1],
+  ] as const) {
+    await row(name).getByRole('button', { name: '삭제' }).click()
+    const question = dialog('고객 삭제')
+    await question.getByText(`"${name}" 고객을 삭제하시겠습니까?`).waitFor()
+    expect(await question.getByText('대여 중인 주문서가 1건 있습니다.').count()).toBe(count)
+    await question.getByRole('button', { name: '취소' }).click()
+  }
+})

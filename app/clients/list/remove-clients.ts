@@ -18,12 +18,27 @@ const TITLES: Record<number, string> = {
   500: '서버 오류',
 }
 
+/** How many orders of a client are still running; 0 if the server does not say. */
+async function countRunningOrders({ id, name, phone1 }: ClientRecord): Promise<number> {
+  try {
+    const query = { search: phone1 || name, offset: 0 }
+    const { data } = await ask('GET /searchRecipientsBrief', query, { silent: true, timeout: 5000 })
+    return data.find((client) => client.id === id)?.orders?.length ?? 0
+  } catch (error) {
+    console.warn('대여 중인 주문서 조회 실패:', (error as Error).message)
+    return 0
+  }
+}
+
 /** Deletes one client after a question; answers whether he is gone. */
-export async function removeClient({ id: recipientId, name }: ClientRecord): Promise<boolean> {
+export async function removeClient(client: ClientRecord): Promise<boolean> {
+  const { id: recipientId, name } = client
+  const running = await countRunningOrders(client)
+  const warning = running ? `\n대여 중인 주문서가 ${running}건 있습니다.` : ''
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '고객 삭제',
-    text: `"${name}" 고객을 삭제하시겠습니까?`,
+    text: `"${name}" 고객을 삭제하시겠습니까?${warning}`,
     ok: '삭제',
     danger: true,
     focus: 'cancel',

@@ -13,6 +13,8 @@ import { matchesOf } from './scan-matches'
 /** What the form is opened with: an order to copy, or a customer from a first consultation (without lines). */
 export interface OrderCopyHandoff {
   order: Partial<StoredOrder>
+  /** Of the customer of a consultation. */
+  eligibility?: string
   products?: StoredLine[]
   /** The oxygen claims of the copied order. */
   claimHistory?: StoredClaim[]

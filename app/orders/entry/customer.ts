@@ -15,7 +15,7 @@ type ClientRecord = Partial<PickedClient> & Record<string, unknown>
 
 /** What belongs to one person and is in no client record. */
 export const forgetPerson = (form: ClientData) =>
-  Object.assign(form, { name_tag: '', email: '', regident: '', delivery_request: '' })
+  Object.assign(form, { name_tag: '', email: '', regident: '', eligibility: '', delivery_request: '' })
 
 /** Lets a picked client into the form; a field that the record lacks stays as it is. */
 export function takeClient(form: ClientData, record: ClientRecord): void {

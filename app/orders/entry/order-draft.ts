@@ -45,6 +45,8 @@ export interface ClientData extends CustomerIdentity {
   name_tag: string
   /** The resident number that a copied order brings along; the form has no field for it. */
   regident: string
+  /** From a first consultation, for the registration of a new client; the form has no field for it. */
+  eligibility: string
   email: string
   guardname: string
   guardtarget: string
@@ -103,6 +105,7 @@ export function blankDraft(today: string, manager: string): OrderDraft {
       name_tag: '',
       number: '',
       regident: '',
+      eligibility: '',
       email: '',
       guardname: '',
       guardtarget: '',

@@ -30,7 +30,7 @@ beforeEach(() => {
       asked.push(name)
       if (failing[name] === 200) return '<!doctype html>'
       if (failing[name]) throw refusal(failing[name], '')
-      if (name === 'checkAndRegisterRecipient') registered = input
+      if (/^(checkAndR|r)egisterRecipient$/.test(name)) registered = input
       if (name === 'order') {
         orders.push({ ...input })
         meanwhile()
@@ -39,6 +39,7 @@ beforeEach(() => {
     }
   fakeServer({
     'POST /checkAndRegisterRecipient': answer('checkAndRegisterRecipient', { exists: false }),
+    'POST /registerRecipient': answer('registerRecipient'),
     'POST /order': answer('order', { orderId: 7 }),
     'PUT /order/:id': answer('order/7'),
     'POST /comment/:orderId': answer('comment'),
@@ -88,6 +89,25 @@ test('a new customer is registered with the postcode of the address', async () =
   await formWith((draft) => Object.assign(draft.postcode_obj, place)).submission.submitOrder()
   expect(registered).toMatchObject({ address: '서울 중구 1', address_num: '04524' })
 })
+
+test.each<[RentalType, string, string, object]>([
+  ['o', '기초', '김하늘', { customer_type: '산소', sub_type: '기초', type: '비급여' }],
+  ['o', '의료급여', '김하늘', { sub_type: '기초' }],
+  ['d', '의료급여', '김하늘', { sub_type: '의료급여' }],
+  ['d', '의료급여', '이바다', { name: '이바다', customer_type: '당뇨' }],
+])(
+  'a new %s customer from a consultation keeps the eligibility %s',
+  async (kind, eligibility, name, sent) => {
+    question.mockResolvedValue('ok')
+    const { submission } = formWith((draft) => {
+      draft.copiedFrom = { name: '김하늘', number: '' }
+      Object.assign(draft.client_data_obj, { eligibility, name })
+    })
+    await submission.submitOrder(kind)
+    expect(registered).toMatchObject(sent)
+    expect('sub_type' in registered!).toBe(name === '김하늘')
+  },
+)
 
 test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([
   ['a store sale looks nobody up', '', (draft) => (draft.client_data_obj.number = ''), ['order']],

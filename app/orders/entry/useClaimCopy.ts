@@ -16,8 +16,9 @@ import type { OrderLines } from './useOrderLines'
 
 /** An order that begins as a copy, and the oxygen claim that comes along. */
 export function useClaimCopy(draft: OrderDraft, lines: OrderLines) {
-  function initializeFromCopy({ order, products, claimHistory }: OrderCopyHandoff): void {
+  function initializeFromCopy({ order, eligibility, products, claimHistory }: OrderCopyHandoff): void {
     copyOrderFields(draft, order)
+    draft.client_data_obj.eligibility = eligibility ?? ''
     draft.store_products.splice(0, Infinity, ...copyLines(products))
     draft.store_products.forEach((line) => void fetchChoices(line))
     draft.isCopyMode = true

@@ -12,9 +12,10 @@ import {
   isOutcomeUnknown,
   type HttpError,
 } from '@/core'
+import { OXYGEN_ELIGIBILITIES } from '@/clients'
 import { deliver, StillUnderWay, type Delivered } from '../shared/order-delivery'
 import { plainPhone, type RentalType } from '../shared/order-record'
-import { CUSTOMER_TYPES, registerNewClients } from '../shared/register-clients'
+import { aboutOne, CUSTOMER_TYPES, registerNewClients } from '../shared/register-clients'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
 import { toDiabetesClaim, toOrderRecord, type DiabetesResults } from './order-body'
@@ -115,7 +116,9 @@ export function useSubmission(form: {
     await form.offerNameTagSplit()
 
     const isKnownByNumber = client.name && client.number
-    const unregistered = isKnownByNumber ? await registerNewClients([newClientOf(kind)]) : []
+    const unregistered = isKnownByNumber
+      ? await registerNewClients([newClientOf(kind)], aboutOne, eligibilityOf(kind))
+      : []
     if (!unregistered) return
 
     const stored = await store(kind)
@@ -124,6 +127,14 @@ export function useSubmission(form: {
     const missing = unregistered.map(({ name }) => `신규 고객 등록 (${name})`)
     await storeExtras(stored, kind, missing)
   }
+
+  /** Told in the consultation that led here, unless the order is for somebody else by now. */
+  const eligibilityOf = (kind: RentalType): string =>
+    draft.copiedFrom?.name !== client.name
+      ? ''
+      : kind === 'o' && client.eligibility === '의료급여'
+        ? OXYGEN_ELIGIBILITIES.의료급여
+        : client.eligibility
 
   const newClientOf = (kind: RentalType): ClientOfOrder => {
     const { postcode_obj: addresses } = draft

@@ -1,3 +1,4 @@
+import { ELIGIBILITY_NAMES } from '@/clients'
 import { reactive, ref, shallowRef } from 'vue'
 import { openScreen } from '@/core'
 import type { OrderCopyHandoff } from '../entry/copied-order'
@@ -68,6 +69,7 @@ export function useOrderDialogs(
           address: customer.address ?? '',
           addressdetail: customer.addressDetail ?? '',
         },
+        eligibility: ELIGIBILITY_NAMES[customer.eligibility],
         products: [],
       })
     } catch (error) {

@@ -17,9 +17,12 @@ async function isNew(client: ClientOfOrder): Promise<boolean | null> {
   }
 }
 
-async function register(client: ClientOfOrder): Promise<boolean> {
+async function register(client: ClientOfOrder, eligibility: string): Promise<boolean> {
   try {
-    await ask('POST /checkAndRegisterRecipient', client, { silent: true })
+    if (eligibility) {
+      const fields = { ...client, sub_type: eligibility, remark: '', type: '비급여' } as const
+      await ask('POST /registerRecipient', fields, { silent: true })
+    } else await ask('POST /checkAndRegisterRecipient', client, { silent: true })
     return true
   } catch (error) {
     console.error('고객 등록 실패:', (error as Error).message)
@@ -29,7 +32,7 @@ async function register(client: ClientOfOrder): Promise<boolean> {
 
 const QUESTION = '고객 등록도 함께 진행하시겠습니까?'
 /** The question about the customer of one order. */
-const aboutOne = ([{ name, number }]: ClientOfOrder[]): string =>
+export const aboutOne = ([{ name, number }]: ClientOfOrder[]): string =>
   `<b>${escapeHtml(name)}</b> (${escapeHtml(number)}) 님은<br>등록되지 않은 신규 고객입니다.<br><br>${QUESTION}`
 /** The question about those of many orders. */
 export const aboutMany = (clients: ClientOfOrder[]): string =>
@@ -44,7 +47,8 @@ export const aboutMany = (clients: ClientOfOrder[]): string =>
  */
 export async function registerNewClients(
   clients: ClientOfOrder[],
-  question: (fresh: ClientOfOrder[]) => string = aboutOne,
+  question: (fresh: ClientOfOrder[]) => string,
+  eligibility = '',
 ): Promise<ClientOfOrder[] | null> {
   const fresh: ClientOfOrder[] = []
   for (const client of clients) {
@@ -66,6 +70,6 @@ export async function registerNewClients(
   })
   if (!answer) return null
   const failed: ClientOfOrder[] = []
-  if (answer === 'ok') for (const one of fresh) if (!(await register(one))) failed.push(one)
+  if (answer === 'ok') for (const one of fresh) if (!(await register(one, eligibility))) failed.push(one)
   return failed
 }
