@@ -27,6 +27,7 @@ export {
   type HttpResponse,
 } from './http/error'
 export { assertReadable, fileToBase64 } from './http/form-data'
+export * from './http/late-writes'
 export { fingerprintOf, pendingWrites } from './http/pending-writes'
 export { isOutcomeUnknown, isResponseLost, saveWithRetry } from './http/write'
 export { abortPrevious, coalesce, latest } from './latest'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { dialogRequests, HttpError, settleDialog, type HttpResponse } from '@/core'
+import { OUTCOME_UNKNOWN } from './http/error'
 import { reportRun, runEach } from './run-report'
 
 const config = { url: '/api/mergeOrders' }
@@ -10,6 +11,7 @@ const answers: Record<string, () => Promise<{ message?: string }>> = {
   김하늘: async () => ({ message: '정리했습니다' }),
   이바다: () => refused(200, { message: '이미 <병합>됨' }),
   박가람: () => refused(200, {}),
+  한별: () => refused(502, { message: OUTCOME_UNKNOWN }),
   최누리: () => refused(409, { message: '취소된 주문서입니다.' }),
   정다솜: () =>
     Promise.reject(new HttpError('timeout of 30000ms exceeded', config, { code: 'ECONNABORTED' })),
@@ -51,6 +53,19 @@ test.each<[string, string[], unknown[]]>([
         '• 김하늘: 정리했습니다',
         '• 이바다: 이미 &lt;병합&gt;됨',
         '• 정다솜: 서버 응답 시간이 초과되었습니다. 잠시 후 다시 시도해주세요.',
+      ],
+    ],
+  ],
+  [
+    'nobody knows what was done',
+    ['한별', '최누리'],
+    [
+      'warning',
+      '처리 결과를 확인해주세요',
+      [
+        '처리되었는지 알 수 없는 항목이 있습니다.',
+        `• 한별: ${OUTCOME_UNKNOWN}`,
+        '• 최누리: 취소된 주문서입니다.',
       ],
     ],
   ],

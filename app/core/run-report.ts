@@ -1,6 +1,7 @@
 import { $dialog } from './dialog'
 import { dialogInfoBox, dialogParagraph, escapeHtml } from './dialog-html'
 import { failureReason, isReported } from './failure'
+import { OUTCOME_UNKNOWN } from './http/error'
 
 /** The result of a batch. */
 export interface RunOutcome {
@@ -50,11 +51,17 @@ interface ReportTexts {
   failed: { title: string; summary: string }
 }
 
-/** Shows one dialog: the summary, then all remarks and failures. */
+/** Shows one dialog: the summary, then all remarks and failures. An item of unknown outcome is not called failed. */
 export function reportRun({ total, done, notes, failures }: RunOutcome, labels: ReportTexts): Promise<void> {
-  const { title, summary } = done ? labels : labels.failed
+  const unknown = failures.filter((text) => text.includes(OUTCOME_UNKNOWN)).length
+  const unclear = { title: '처리 결과를 확인해주세요', summary: '처리되었는지 알 수 없는 항목이 있습니다.' }
+  const { title, summary } = done ? labels : unknown ? unclear : labels.failed
   const { unit } = labels
-  const alsoFailed = unit && done && failures.length ? ` (${failures.length}${unit} 실패)` : ''
+  const counts = [
+    [failures.length - unknown, '실패'],
+    [unknown, '결과 확인 필요'],
+  ].flatMap(([count, text]) => (count ? `${count}${unit} ${text}` : []))
+  const alsoFailed = unit && done && counts.length ? ` (${counts.join(', ')})` : ''
   const lines = (texts: string[]) => texts.map((text) => `• ${escapeHtml(text)}`)
   const red = (line: string) => `<span style="color:var(--danger)">${line}</span>`
   const html = [
@@ -62,7 +69,7 @@ export function reportRun({ total, done, notes, failures }: RunOutcome, labels: 
     notes.length && dialogInfoBox(lines(notes)),
     failures.length && dialogInfoBox(lines(failures).map(red)),
   ]
-  return $dialog.alert(done === total ? 'success' : done ? 'warning' : 'error', title, undefined, {
+  return $dialog.alert(done === total ? 'success' : done || unknown ? 'warning' : 'error', title, undefined, {
     html: html.filter(Boolean).join(''),
   })
 }

@@ -25,6 +25,7 @@ import {
 import { reportServerFailure } from './failure-notice'
 import type { EditRequest, NeedsComparison } from './edits'
 import { withSmallPictures } from './form-data'
+import { lateWrites } from './late-writes'
 import { fingerprintOf } from './pending-writes'
 import { isResponseLost, latestExecution, pause, REQUEST_LIFETIME_MS, sendWrite } from './write'
 import { retryPolicyOf } from './writes'
@@ -74,7 +75,8 @@ export async function ask<On extends PathName>(
   try {
     // The caller compares again before it retries.
     const policy = isCompared && retryPolicy === 'idempotent' ? 'manual' : retryPolicy
-    return (await sendWrite(policy, input, fingerprint, send)) as Reply<On>
+    const noteLateWrite = (before: readonly unknown[]) => lateWrites.keep(on, input, before)
+    return (await sendWrite(policy, input, fingerprint, send, noteLateWrite)) as Reply<On>
   } catch (error) {
     if (isCompared && isResponseLost(error)) {
       await pause(isOverAt - Date.now())

@@ -36,18 +36,20 @@ function asUnknownOutcome(error: HttpError): HttpError {
 
 /**
  * Sends a write. After a lost response, `policy` finds out whether it was executed. Rejects with a refusal, or with an
- * error for which `isOutcomeUnknown` is true. Equal writes have the same `fingerprint`.
+ * error for which `isOutcomeUnknown` is true. Equal writes have the same `fingerprint`. `onUncertain` is called when an
+ * attempt without a response may still be executed; it receives the keys of the records stored before that attempt.
  */
 export async function sendWrite(
   policy: AnyRetryPolicy,
   input: unknown,
   fingerprint: string,
   send: () => Promise<unknown>,
+  onUncertain: (before: readonly Key[]) => void,
 ): Promise<unknown> {
   try {
     if (policy === 'idempotent' || policy === 'delete') return await sendTwice(send, policy === 'delete')
     if (typeof policy === 'string') return await send()
-    return await inSequence(fingerprint, () => sendAndVerify(policy, input, fingerprint, send))
+    return await inSequence(fingerprint, () => sendAndVerify(policy, input, fingerprint, send, onUncertain))
   } catch (error) {
     throw isResponseLost(error) ? asUnknownOutcome(error as HttpError) : error
   }
@@ -127,6 +129,7 @@ async function sendAndVerify(
   input: unknown,
   fingerprint: string,
   send: () => Promise<unknown>,
+  onUncertain: (before: readonly Key[]) => void,
 ): Promise<unknown> {
   const newSince = async (before: readonly Key[]): Promise<Done> =>
     (await findStored(policy, input)).find(({ key }) => !before.includes(key))
@@ -134,6 +137,7 @@ async function sendAndVerify(
     Promise.race([newSince(before), pause(CHECK_TIMEOUT_MS).then(() => undefined)]).catch(() => undefined)
   const end = (done: NonNullable<Done>) => {
     pendingWrites.forget(fingerprint)
+    if (earlier) onUncertain(earlier)
     return done.reply
   }
 
@@ -171,6 +175,7 @@ async function sendAndVerify(
       }
     // Refused, and nothing was stored.
     if (isRefusal && !earlier) pendingWrites.forget(fingerprint)
+    if (!isRefusal) onUncertain(before)
     throw error
   }
 }

@@ -1,5 +1,5 @@
 import type { Input, RentalChange, StoredOrder } from '@bridge/server'
-import { ask, mergeEdits, RefusedPayload, resumableJob, saveWithRetry } from '@/core'
+import { ask, mergeEdits, RefusedPayload, resumableJob, saveCompared } from '@/core'
 import { dayOf } from '@/core/days'
 import { fieldsOf } from '@/orders/detail'
 import { rentalChange } from './rental-change'
@@ -23,12 +23,19 @@ const silent = { silent: true }
 export const whyNotExtended = ({ rental_status, is_canceled }: StoredOrder): string =>
   Number(rental_status) || is_canceled ? '대여 중인 주문만 연장할 수 있습니다.' : ''
 
+/** How an entry of the history says to which day the rental was extended. */
+export const extensionMemo = (period: string, end: string): string =>
+  `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`
+export const extendedTo = (memo: string | null | undefined): string =>
+  /연장되어 (\d{4}-\d\d-\d\d)/.exec(memo ?? '')?.[1] ?? ''
+
 /** Counted from the end that the user has seen: what a colleague has extended meanwhile is not topped. */
 async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: boolean): Promise<void> {
-  await saveWithRetry(async () => {
+  async function compare() {
     const { order: now } = await ask('GET /orderDetail/:id', { id: orderId }, silent)
     const current = dayOf(now.rental_end)
-    if (isAgain && current === end) return
+    if (isAgain && current === end) return { conflicts: [], change: null }
+    isAgain = true
     const fault = whyNotExtended(now)
     if (fault) throw new RefusedPayload(fault)
     if (current !== seen) {
@@ -41,8 +48,10 @@ async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: 
     for (const name of conflicts) Object.assign(merged, { [name]: theirs[name] })
     // Merely chosen on screen, it would be a collection without devices.
     const delivery_status = Number(now.delivery_status ?? 0)
-    isAgain = true
-    await ask('POST /updateRental/:orderId', { orderId, ...merged, rental_end: end, delivery_status }, silent)
+    return { conflicts: [], change: { orderId, ...merged, rental_end: end, delivery_status } }
+  }
+  await saveCompared(compare, async ({ change }, request) => {
+    if (change) await ask('POST /updateRental/:orderId', change, request)
   })
 }
 

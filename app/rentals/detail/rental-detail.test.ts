@@ -158,15 +158,20 @@ test.each([
   expect([titles(), vi.mocked($dialog.form).mock.calls.length]).toEqual([['결제 오류', '연장 불가'], 1])
 })
 
-test('two who extend at the same moment are told that one period is paid twice', async () => {
+test.each([
+  ['1개월(30일)', '2026-03-02'],
+  ['10일', '2026-02-10'],
+])('a user is told that a colleague extended by %s at the same moment', async (period, end) => {
   const { extension } = await open()
-  const [notes, memo] = [entries, '대여 종료일이 1개월(30일) 연장되어 2026-03-02로 변경되었습니다.']
+  const [notes, memo] = [entries, `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`]
   vi.mocked($dialog.form).mockImplementation(async () => {
     notes.push({ num: 90, type: '연장', memo, payment_type: '카드', payment_amount: 50_000 })
     return { type: '현금', amount: 50_000 } as never
   })
   await extension.extend(null)
   expect(titles()).toEqual(['결제 및 연장 완료', '같은 기간의 결제가 두 번 저장되었습니다'])
+  const { html } = vi.mocked($dialog.alert).mock.lastCall![3]!
+  expect(html).toMatch(new RegExp(`카드 50,000원.*\\(${end}까지\\).*저장된 대여 종료일: <b>2026-03-02`))
 })
 
 test('an extension stores no day over that of a colleague: the page keeps it for its next save', async () => {

@@ -8,14 +8,15 @@ import {
   dialogParagraph,
   escapeHtml,
   failureReason,
+  isOutcomeUnknown,
   isReported,
   showFailure,
 } from '@/core'
 import { addDays, dayOf } from '@/core/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
-import { extension, whyNotExtended, type Payment } from './extension'
+import { extendedTo, extension, extensionMemo, whyNotExtended, type Payment } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
-import { amountOf } from './periods'
+import { amountOf, extendedDays } from './periods'
 import { rentalChange } from './rental-change'
 import type { RentalHistory } from './useRentalHistory'
 
@@ -84,7 +85,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
 
   async function store({ type, amount }: PaidExtension, period: string, end: string): Promise<boolean> {
     const { id, stored, fields } = order
-    const memo = `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`
+    const memo = extensionMemo(period, end)
     const earlier = new Set(history.entries.map(({ num }) => num))
     try {
       await extension.run(id, {
@@ -116,19 +117,23 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     ]
     const html = dialogLabelValueBox(facts)
     await $dialog.alert('success', '결제 및 연장 완료', undefined, { html })
-    const paid = history.entries.filter((entry) => entry.memo === memo && !earlier.has(entry.num))
+    const startOf = (text?: string | null) => addDays(extendedTo(text), -extendedDays(text))
+    const paid = history.entries.filter(
+      (entry) => !earlier.has(entry.num) && startOf(entry.memo) === startOf(memo),
+    )
     if (paid.length > 1) await tellDoubled(paid)
     return true
   }
 
-  /** Two who extend at the same moment move the end once and note two payments: whoever comes second sees both. */
+  /** Two users extended from the same day at the same moment. Only one new end is stored, but both payments. */
   async function tellDoubled(entries: readonly RentalHistoryEntry[]) {
     const payments = entries.map(
-      (entry) => `${escapeHtml(entry.payment_type ?? '')} ${$format.price(amountOf(entry))}원`,
+      (entry) =>
+        `${escapeHtml(entry.payment_type ?? '')} ${$format.price(amountOf(entry))}원 · ${extendedDays(entry.memo)}일 (${extendedTo(entry.memo)}까지)`,
     )
     const html =
       dialogParagraph('다른 사용자가 동시에 연장했습니다. 대여 종료일은 한 번만 연장되었습니다.') +
-      dialogInfoBox(payments, 'warn') +
+      dialogInfoBox([...payments, `저장된 대여 종료일: <b>${dayOf(order.stored.rental_end)}</b>`], 'warn') +
       dialogParagraph('잘못 저장된 결제는 대여 이력에서 삭제해주세요.')
     await $dialog.alert('warning', '같은 기간의 결제가 두 번 저장되었습니다', undefined, { html })
   }
@@ -139,10 +144,12 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     const isMoved = await reload(begun?.end ?? '')
     if (!begun) await showFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
     if (!begun || isReported(error)) return false
-    const moved = '대여 종료일은 변경되었지만 결제 이력이 저장되지 않았습니다.'
+    const isUnknown = isOutcomeUnknown(error)
+    const end = isUnknown ? '저장되었는지 알 수 없습니다' : '저장되지 않았습니다'
+    const moved = `대여 종료일은 변경되었지만 결제 이력이 ${end}.`
     const answer = await $dialog.confirm({
-      kind: 'error',
-      title: '결제 오류',
+      kind: isUnknown ? 'warning' : 'error',
+      title: isUnknown ? '처리 결과를 확인해주세요' : '결제 오류',
       html:
         (isMoved ? dialogParagraph(moved) : '') +
         dialogLabelValueBox([['결제', describe(begun.payment)]]) +

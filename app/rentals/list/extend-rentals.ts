@@ -5,6 +5,7 @@ import {
   dialogInfoBox,
   dialogParagraph,
   escapeHtml,
+  overwrite,
   RefusedPayload,
   reportRun,
   runEach,
@@ -13,6 +14,7 @@ import {
   withBusyDialog,
 } from '@/core'
 import { addDays, dayOf, daysBetween, periodEnd } from '@/core/days'
+import { extendedTo } from '../detail/extension'
 import ExtendSelection from './ExtendSelection.vue'
 import { wholeRange } from './rental-lists'
 import type { RentalListState } from './useRentalList'
@@ -48,6 +50,7 @@ interface Overrun {
   from: string
   to: string
 }
+export const isOverrun = ({ from, to }: Overrun): boolean => daysBetween(from, to) > ONE_STEP_DAYS
 
 /**
  * One month more than the user has seen. The server knows only the step: where somebody else extends at the same moment, or
@@ -66,11 +69,23 @@ async function extendByMonth({ num: id, name, rental_end }: RentalListRow): Prom
   let to = await extend()
   // The answer was that to an earlier one, which the user has seen done meanwhile.
   if (to === from) to = await extend()
-  return to && daysBetween(from, to) > ONE_STEP_DAYS ? { id, name: name ?? '-', from, to } : null
+  const overrun = { id, name: name ?? '-', from, to: to ?? '' }
+  return isOverrun(overrun) ? overrun : null
+}
+
+/**
+ * Of the extensions after `from` one entry stays in the history. The newest go first, and none that carries a payment.
+ */
+async function removeSurplusEntries({ id, from }: Overrun): Promise<void> {
+  const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: id }, silent)
+  const entries = data.filter((entry) => entry.type === '연장' && extendedTo(entry.memo) > from)
+  const unpaid = entries.filter((entry) => !entry.payment_type).sort((one, other) => other.num - one.num)
+  for (const { num } of unpaid.slice(0, Math.max(0, entries.length - 1)))
+    await ask('DELETE /deleteRentalHistory/:num', { num }, silent)
 }
 
 /** Both ends are shown; taken back are those alone that nobody has taken back meanwhile. */
-async function askAboutOverruns(overruns: readonly Overrun[]): Promise<void> {
+export async function askAboutOverruns(overruns: readonly Overrun[]): Promise<void> {
   if (!overruns.length) return
   const lines = overruns.map(({ name, from, to }) => `${escapeHtml(name)}: ${from} → <b>${to}</b>`)
   const answer = await $dialog.confirm({
@@ -81,13 +96,15 @@ async function askAboutOverruns(overruns: readonly Overrun[]): Promise<void> {
       dialogInfoBox(lines, 'warn'),
     ok: '한 달만 연장',
     cancel: '그대로 두기',
+    focus: 'cancel',
   })
   if (answer !== 'ok') return
   try {
-    for (const { id, from, to } of overruns) {
-      const isStill = (await readEnd(id)) === to
-      if (isStill)
-        await ask('POST /updateRental/:orderId', { orderId: id, rental_end: nextEnd(from) }, silent)
+    for (const overrun of overruns) {
+      const { id, from, to } = overrun
+      if ((await readEnd(id)) !== to) continue
+      await ask('POST /updateRental/:orderId', { orderId: id, rental_end: nextEnd(from) }, overwrite)
+      await removeSurplusEntries(overrun)
     }
   } catch (error) {
     await showFailure(error, '대여 종료일을 바로잡지 못했습니다.')

@@ -94,6 +94,10 @@ test('all that is due is extended once: not what a colleague has extended, not a
 test('an end that moves by two months is shown, and taken back when the user wants one', async () => {
   let end = '2026-03-11'
   const months = ['2026-04-11', '2026-05-11']
+  const extended = (num: number, day: string, payment_type: string | null = null) => {
+    return { num, type: '연장', payment_type, memo: `대여 종료일이 30일 연장되어 ${day}로 변경되었습니다.` }
+  }
+  const history = [extended(1, '2026-03-11'), extended(2, '2026-04-11'), extended(3, '2026-05-11', '카드')]
   const asked = fakeServer({
     'POST /getRentalList': () => ({
       rentals: [{ num: 1, name: '김하늘', rental_status: 0, rental_end: end }],
@@ -104,6 +108,8 @@ test('an end that moves by two months is shown, and taken back when the user wan
     // Another computer extends at the same moment.
     'POST /extendRental': () => void (end = months.pop()!),
     'POST /updateRental/:orderId': ({ rental_end }) => void (end = rental_end!),
+    'GET /getRentalHistory/:orderId': () => ({ data: history }),
+    'DELETE /deleteRentalHistory/:num': () => {},
   })
   vi.spyOn($dialog, 'form').mockImplementation(async (_, { rentals }) => rentals as never)
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
@@ -111,6 +117,8 @@ test('an end that moves by two months is shown, and taken back when the user wan
   await extendRentals(list, '일반 대여')
   expect(confirm.mock.lastCall![0].html).toMatch(/김하늘: 2026-03-11 → .*2026-05-11/)
   expect([end, asked.filter(([on]) => on === 'POST /extendRental').length]).toEqual(['2026-04-11', 1])
+  // The newer entry carries a payment.
+  expect(asked.at(-1)).toEqual(['DELETE /deleteRentalHistory/:num', { num: '2' }])
 })
 
 test('the next start of the program finds the lists as they were left, another company does not', () => {
