@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { log } from './log'
 import { trustSystemCertificates } from './server-requests/certificates'
-import { settings } from './settings'
+import { isProtected, settings } from './settings'
 
 export interface FeedAsset {
   name: string
@@ -38,6 +38,7 @@ async function request(address: string, accept: string, limit: number | AbortSig
   const signal = typeof limit === 'number' ? AbortSignal.timeout(limit) : limit
   let url = new URL(address)
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    if (!isProtected(url)) throw new FeedError(`암호화되지 않은 주소에서는 받지 않습니다: ${url.origin}`)
     // Assets are served from other hosts, and those must not learn the token.
     const isFeed = url.origin === new URL(api).origin
     const headers: Record<string, string> = { Accept: accept, 'User-Agent': 'Corvanta' }
@@ -78,13 +79,12 @@ export const findAsset = (release: FeedRelease, name: string) =>
 export const openAsset = (asset: FeedAsset, signal: AbortSignal) =>
   request(asset.url, 'application/octet-stream', signal)
 
-/** The bytes of an asset, which must match the digest that its record carries. */
+/** The bytes of an asset. They must match the digest in its record; records of older releases have none. */
 export async function downloadAsset(asset: FeedAsset, limit: number): Promise<Buffer> {
   const reply = await request(asset.url, 'application/octet-stream', limit)
   const bytes = Buffer.from(await reply.arrayBuffer())
-  const [algorithm, expected] = (asset.digest ?? '').toLowerCase().split(':')
-  if (algorithm !== 'sha256') log.warn('Crawler Update', `${asset.name}: 검증할 digest 가 없습니다.`)
-  else if (createHash('sha256').update(bytes).digest('hex') !== expected)
+  if (!asset.digest) log.warn('Crawler Update', `${asset.name}: 검증할 digest 가 없습니다.`)
+  else if (asset.digest.toLowerCase() !== `sha256:${createHash('sha256').update(bytes).digest('hex')}`)
     throw new FeedError(`${asset.name} 파일이 손상되었거나 변조되었습니다(SHA-256 불일치).`)
   return bytes
 }

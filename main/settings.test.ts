@@ -51,6 +51,11 @@ test.each([
     '1번째 줄: "server" 주소는 "https://"로 시작해야',
   ],
   [
+    'an open line for updates',
+    '{ "releaseFeed": { "api": "http://feed.example" } }',
+    '1번째 줄: "releaseFeed.api" 주소는 "https://"로 시작해야',
+  ],
+  [
     'a script from anywhere',
     '{ "postcodeScript": "https://t1.daumcdn.net.example/v2.js" }',
     '"postcodeScript" 주소는 "https://t1.daumcdn.net"에',

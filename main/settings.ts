@@ -74,19 +74,28 @@ const ADDRESSES = [
   'homepage',
   'portal',
   'publicSite',
+  'releaseFeed.api',
 ]
 const isAddress = (text: string) => /^https?:\/\/[^/\s]/i.test(text) && URL.canParse(text)
 
-/** Passwords and patients' data go there; the window's browser also refuses papers and pictures from an open line. */
-const ENCRYPTED = ['server', 'brandSite', 'imageStorage']
-const isOnThisComputer = ({ hostname }: URL) => /(^|\.)localhost$|^127\.|^\[::1\]$/.test(hostname)
+/** What an unencrypted connection would do to addresses that need "https://". */
+const OPEN_LINE = '비밀번호와 환자 정보가 암호화되지 않고 서류도 열리지 않습니다'
+const ENCRYPTED: Record<string, string> = {
+  server: OPEN_LINE,
+  brandSite: OPEN_LINE,
+  imageStorage: OPEN_LINE,
+  'releaseFeed.api': '다른 사람이 토큰을 읽고 업데이트 파일을 바꿀 수 있습니다',
+}
+/** False for "http://", except on this computer. */
+export const isProtected = ({ protocol, hostname }: URL) =>
+  protocol === 'https:' || (protocol === 'http:' && /(^|\.)localhost$|^127\.|^\[::1\]$/.test(hostname))
 
 /** What is wrong with an address; nothing when it will do. */
 function addressFault(name: string, text: string): string | undefined {
   if (!isAddress(text)) return '"https://" 또는 "http://"로 시작해야 합니다'
   const url = new URL(text)
-  if (ENCRYPTED.includes(name) && url.protocol === 'http:' && !isOnThisComputer(url))
-    return '"https://"로 시작해야 합니다. "http://"로는 비밀번호와 환자 정보가 암호화되지 않고 서류도 열리지 않습니다'
+  if (name in ENCRYPTED && !isProtected(url))
+    return `"https://"로 시작해야 합니다. "http://"로는 ${ENCRYPTED[name]}`
   // Its script runs in the page that holds the session.
   const { origin } = new URL(standard.postcodeScript)
   if (name === 'postcodeScript' && url.origin !== origin) return `"${origin}"에 있어야 합니다`
