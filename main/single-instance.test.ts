@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs'
-import { connect } from 'node:net'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { address, isOnlyInstance } from './single-instance'
 
@@ -9,20 +9,47 @@ const folder = mkdtempSync(join(tmpdir(), 'instance-'))
 vi.stubEnv('CORVANTA_USER_DATA', folder)
 vi.stubEnv('XDG_RUNTIME_DIR', folder)
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
+const link = 'corvanta://oauth/kakao?code=c1'
+
+test('another program in the place of the first start receives no arguments', async () => {
+  let received = ''
+  const impostor = createServer((socket) => {
+    socket.on('error', () => {})
+    socket.on('data', (data) => {
+      received += data
+      socket.write(`${'0'.repeat(64)} ${'0'.repeat(32)}\n`)
+    })
+  })
+  await new Promise<void>((resolve) => impostor.listen(address(), resolve))
+  expect(await isOnlyInstance([link], () => {})).toBe(false)
+  expect(received).toMatch(/^[0-9a-f]{32}\n$/)
+  await new Promise((resolve) => impostor.close(resolve))
+})
 
 test('the first start hears the arguments of the second, and nothing else', async () => {
   const heard: string[][] = []
   expect(await isOnlyInstance([], (args) => heard.push(args))).toBe(true)
-  for (const text of ['{"a":1}\n', '[1]\n', 'corvanta://x\n', '["' + 'x'.repeat(100_000)]) {
+  for (const text of ['{"a":1}\n["x"]\n', `x\n${'0'.repeat(64)} ["x"]\n`, '["' + 'x'.repeat(100_000)]) {
     const socket = connect(address()).on('error', () => {})
     socket.write(text)
     socket.resume()
     await new Promise((resolve) => socket.on('close', resolve))
   }
-  const link = 'corvanta://oauth/kakao?code=c1'
-  expect(await isOnlyInstance([link], () => {})).toBe(false)
+  expect(await isOnlyInstance([link, '한글'], () => {})).toBe(false)
   expect(await isOnlyInstance(['x'.repeat(100_000)], () => {})).toBe(false)
-  expect(heard).toEqual([[link], []])
+  expect(heard).toEqual([[link, '한글'], []])
   // Another user of the computer cannot say anything.
   if (process.platform !== 'win32') expect(statSync(address()).mode & 0o077).toBe(0)
 })
+
+test.skipIf(process.platform === 'win32')(
+  'the meeting place is in a folder that only the user can write',
+  () => {
+    const shared = join(folder, 'shared')
+    mkdirSync(shared)
+    chmodSync(shared, 0o777)
+    vi.stubEnv('XDG_RUNTIME_DIR', shared)
+    vi.stubEnv('TMPDIR', shared)
+    expect(statSync(dirname(address())).mode & 0o022).toBe(0)
+  },
+)

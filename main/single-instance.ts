@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
-import { chmodSync, existsSync, realpathSync, rmSync, statSync } from 'node:fs'
-import { connect, createServer, type Server } from 'node:net'
+import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { chmodSync, existsSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { userData } from './paths'
@@ -8,18 +8,69 @@ import { userData } from './paths'
 /** A first start answers at once, unless it is busy. */
 const ANSWER_TIME = 2000
 /** All that a second start has to say is an address of this program. */
-const LONGEST_TEXT = 8000
+const LONGEST_ARGUMENTS = 8000
+const LONGEST_TEXT = LONGEST_ARGUMENTS + 1000
 
-/** One name for each user-data folder, however its path is written. Nobody but its user can say anything there. */
+/** Whether other users can create or replace files in the folder. */
+function isPrivate(folder: string) {
+  const { uid, mode } = statSync(folder)
+  return uid === process.getuid?.() && (mode & 0o022) === 0
+}
+
+/** One name for each user-data folder, however its path is written. On Windows other users can take it first. */
 export function address() {
   const folder = realpathSync.native(userData())
   const name = 'corvanta-' + createHash('sha256').update(folder).digest('hex').slice(0, 16)
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
-  const own = process.env.XDG_RUNTIME_DIR
-  return join(own && existsSync(own) ? own : tmpdir(), name)
+  const shortLived = [process.env.XDG_RUNTIME_DIR, tmpdir()]
+  return join(shortLived.find((place) => place && existsSync(place) && isPrivate(place)) ?? folder, name)
 }
 
-/** Hands the arguments to the running program; false when there is none. One that does not answer is only busy. */
+/**
+ * Both starts prove that they can read this file of the user's own folder. Otherwise another user of the computer could
+ * receive the sign-in codes that a second start hands over, or send some.
+ */
+const keyFile = () => join(userData(), 'instance.key')
+const readKey = () => (existsSync(keyFile()) ? readFileSync(keyFile()) : Buffer.alloc(0))
+
+function createKey() {
+  const stored = readKey()
+  if (stored.length === 32) return stored
+  const key = randomBytes(32)
+  try {
+    writeFileSync(keyFile(), key, { mode: 0o600 })
+  } catch {
+    // On a full disk second starts can hand nothing over.
+  }
+  return key
+}
+
+/** `side` keeps one side's proof from serving as the other's. */
+const prove = (key: Buffer, side: 'first' | 'second', text: string) =>
+  createHmac('sha256', key).update(`${side} ${text}`).digest('hex')
+
+function isProof(given: string, expected: string) {
+  const [one, other] = [given, expected].map((text) => Buffer.from(text))
+  return one.length === other.length && timingSafeEqual(one, other)
+}
+
+const challenge = () => randomBytes(16).toString('hex')
+
+function onLine(socket: Socket, listener: (line: string) => void) {
+  let text = ''
+  socket.setEncoding('utf8').on('data', (data) => {
+    text += data
+    if (text.length > LONGEST_TEXT) return socket.destroy()
+    const lines = text.split('\n')
+    text = lines.pop()!
+    lines.forEach(listener)
+  })
+}
+
+/**
+ * Hands the arguments to the running program; false when there is none. One that does not answer is only busy, and one
+ * without the right proof gets no arguments.
+ */
 function handOver(args: string[]): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address())
@@ -29,10 +80,17 @@ function handOver(args: string[]): Promise<boolean> {
     }
     socket.setTimeout(ANSWER_TIME, () => end(true))
     socket.on('error', () => end(false))
-    socket.on('data', () => end(true))
     socket.on('end', () => end(true))
-    const text = JSON.stringify(args)
-    socket.on('connect', () => socket.write((text.length < LONGEST_TEXT ? text : '[]') + '\n'))
+    const own = challenge()
+    socket.on('connect', () => socket.write(own + '\n'))
+    onLine(socket, (line) => {
+      const [proof, theirs] = line.split(' ')
+      const key = readKey()
+      if (!theirs || !isProof(proof, prove(key, 'first', own))) return end(true)
+      const all = JSON.stringify(args)
+      const text = all.length < LONGEST_ARGUMENTS ? all : '[]'
+      socket.write(`${prove(key, 'second', theirs + text)} ${text}\n`)
+    })
   })
 }
 
@@ -47,22 +105,30 @@ function readArguments(text: string): string[] | null {
 }
 
 function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Server | null> {
+  let key: Buffer
   const server = createServer((socket) => {
-    let text = ''
+    const own = challenge()
+    let isGreeted = false
     socket.on('error', () => {})
-    socket.on('data', (data) => {
-      text += data
-      if (text.length > LONGEST_TEXT) return socket.destroy()
-      if (!text.endsWith('\n')) return
-      const args = readArguments(text)
-      socket.end('ok')
+    onLine(socket, (line) => {
+      if (!isGreeted) {
+        isGreeted = true
+        return socket.write(`${prove(key, 'first', line)} ${own}\n`)
+      }
+      const [proof] = line.split(' ', 1)
+      const text = line.slice(proof.length + 1)
+      const args = isProof(proof, prove(key, 'second', own + text)) && readArguments(text)
+      socket.end()
       if (args) onSecondStart(args)
     })
   })
-  return new Promise((resolve) => {
-    server.on('error', () => resolve(null))
+  return new Promise((resolve, reject) => {
+    server.on('error', (error: NodeJS.ErrnoException) =>
+      error.code === 'EADDRINUSE' ? resolve(null) : reject(error),
+    )
     const place = address()
     server.listen(place, () => {
+      key = createKey()
       resolve(server)
       if (process.platform === 'win32') return
       chmodSync(place, 0o600)
