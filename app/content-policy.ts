@@ -8,7 +8,7 @@ export function contentPolicy({ chat, postcodeScript }: Partial<PageSettings>): 
     .filter(({ protocol, hostname }) => protocol === 'https:' || /^(localhost|127\.0\.0\.1)$/.test(hostname))
     .map(({ origin }) => origin)
   const scripts = ["'self'", "'wasm-unsafe-eval'", ...new Set(origins)].join(' ')
-  return `script-src ${scripts}; worker-src 'self' blob:; object-src 'none'; base-uri 'self'`
+  return `script-src ${scripts}; worker-src 'self' blob:; object-src 'none'; base-uri 'self'; form-action 'self'`
 }
 
 export function applyContentPolicy(): void {

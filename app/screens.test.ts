@@ -25,10 +25,12 @@ test('every screen accepts the props its area declares (checked by types)', () =
   expectTypeOf<Misfit>().toEqualTypeOf<never>()
 })
 
-test('scripts run only from the page and the configured services', () => {
+test('scripts run only from the page and the configured services, and forms stay on the page', () => {
   const policy = contentPolicy({
     chat: { channelScript: 'https://chat.example/widget.js', supportScript: 'javascript:alert(1)' },
     postcodeScript: 'http://postcode.example/v2.js',
   })
   expect(policy).toMatch(/^script-src 'self' 'wasm-unsafe-eval' https:\/\/chat\.example;/)
+  // A planted form cannot send what is typed into it elsewhere.
+  expect(policy).toContain("form-action 'self'")
 })

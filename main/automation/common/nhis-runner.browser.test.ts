@@ -181,6 +181,24 @@ test.each([
   expect(seen).toEqual(['b: 한빛메디케어 님'])
 })
 
+test('only the insurer reaches programs on this computer', async () => {
+  const states: string[] = []
+  during = async (page) => {
+    const other = await page.context().newPage()
+    await other.goto(page.url().replace('127.0.0.1', 'localhost'))
+    for (const site of [page, other])
+      states.push(
+        await site.evaluate(async () => {
+          const name = 'local-network-access' as PermissionName
+          return (await navigator.permissions.query({ name })).state
+        }),
+      )
+    await other.close()
+  }
+  await run('a')
+  expect(states).toEqual(['granted', 'prompt'])
+})
+
 test('a window that the user closes ends the claim, and no secret reaches the log', async () => {
   let window!: BrowserContext
   during = async (page) => void (window = page.context())

@@ -1,5 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { mergedDisableFeatures, openProfileWindow } from './browser'
+import { settings } from '../../settings'
 import { createLogger } from './flow-log'
 import { greetedFirm, login, returnToPortal, type LoginRecord } from './nhis-login'
 import { TellUser } from './portal-answers'
@@ -105,10 +106,11 @@ async function openPortal(signal: AbortSignal): Promise<Page> {
       })
     context.pages().forEach(watch)
     context.on('page', watch)
-    // Without it the portal cannot reach the security programs on this computer.
-    await context
-      .grantPermissions(['local-network-access'])
-      .catch((error) => log('warn', `로컬 네트워크 권한 설정 불가: ${messageOf(error)}`))
+    // Without it the portal cannot reach the security programs on this computer. Other sites get no access to them.
+    for (const site of [settings().portal, settings().publicSite].filter(Boolean))
+      await context
+        .grantPermissions(['local-network-access'], { origin: new URL(site).origin })
+        .catch((error) => log('warn', `로컬 네트워크 권한 설정 불가: ${messageOf(error)}`))
     timing('브라우저 시작', start)
     signal.throwIfAborted()
     return context.pages()[0] ?? (await context.newPage())
