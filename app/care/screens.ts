@@ -9,17 +9,17 @@ export interface CarePatient {
   phone: string
 }
 
-/** The units that a patient got with an order. Each list is joined by ", ", in the same order. */
-export interface CareRecord {
+/** An oxygen unit at a patient's home. Days are "YYYY-MM-DD"; what is not known is "". */
+export interface CareUnit {
+  /** The order with which the patient got it. */
   orderId: number | null
-  deviceManagementNo: string
-  deviceProductName: string
-  /** "home" or "portable", one for each unit. */
-  deviceTypes?: string
-  /** Of all units that `deviceTypes` says nothing about. */
-  deviceType?: 'home' | 'portable'
-  /** Such as "2026-01-05 ~ 2027-01-04". */
-  contractPeriod?: string
+  number: string
+  productName: string
+  type: 'home' | 'portable'
+  startDate: string
+  endDate: string
+  /** Its stored card, for a unit that the patient no longer has. */
+  card?: number
 }
 
 /** A row of the list of inspections that are due. "-" stands for nothing. */
@@ -47,8 +47,13 @@ export interface DocumentPatient {
 /** The screens of this area, what they are given and what they answer. They read and store by themselves. */
 declare module '@/core/screens' {
   interface Screens {
-    /** The card that goes with a patient's oxygen therapy; it reads what is stored of these units. */
-    'care-card': (props: { patient: CarePatient; record: CareRecord; onSaved?: () => void }) => void
+    /** The care card of the units that a patient has now, or of all units of an order that has ended. */
+    'care-card': (props: {
+      patient: CarePatient
+      units?: readonly CareUnit[]
+      orderId?: number
+      onSaved?: () => void
+    }) => void
     /** Makes clients recipients of basic livelihood, or ordinary again; tells of every change. */
     'basic-recipient': (props?: { onSaved?: () => void }) => void
     /**

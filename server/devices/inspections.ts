@@ -100,7 +100,11 @@ export const inspectionRoutes: Route[] = [
       void records.change('inspection_targets', input.num, { replace_date: input.replace_date }),
   },
   { on: 'PUT /updateInspectionStatus', run: setStatus },
-  { on: 'DELETE /deleteInspectionTarget/:num', remove: 'inspection_targets' },
+  {
+    on: 'DELETE /deleteInspectionTarget/:num',
+    remove: 'inspection_targets',
+    after: ({ records }, { num }) => void records.remove('inspection_sheets', { target_num: num }),
+  },
   { on: 'GET /findOrCreateInspectionSheet/:targetNum', run: sheetOf },
   { on: 'GET /getInspectionSheetDetail/:sheetNum', run: sheetRows },
   { on: 'PUT /updateInspectionSheet', required: ['rows[]?'], update: 'inspection_sheets', after: keepCycle },

@@ -10,15 +10,21 @@ const today = dayText()
 const { page, server, button, dialog } = await startPage({ at: '/claim/dashboard', records: rentOut })
 const { records } = server.as()
 
-function rentOut(server: TestServer) {
+/** Registers a unit; the result is the order line with which it is rented. */
+function addUnit(server: TestServer, number: string, kind: '가정용' | '휴대용') {
+  registerUnit(server.as(), { number, name: '발생기', kind })
+  const { num: id } = server.as().records.first('stock_items', { bcode: number })!
+  return { id, quantity: 1, rentprice: 120_000, selected_target: '대여', options: { bcode: [number] } }
+}
+function addOrder(server: TestServer, name: string, number: string, units: object[]) {
   const period = { orderdate: today, rental_start: today, rental_end: monthsLater(today, 12) }
-  const unit = (number: string, kind: '가정용' | '휴대용') => {
-    registerUnit(server.as(), { number, name: '발생기', kind })
-    const { num: id } = server.as().records.first('stock_items', { bcode: number })!
-    return { id, quantity: 1, rentprice: 120_000, selected_target: '대여', options: { bcode: [number] } }
-  }
-  const order = (name: string, number: string, units: object[]) =>
-    placeOrder(server.as(), { name, number, rental_type: 'o', phone1: '01011112222', ...period }, units).order
+  const fields = { name, number, rental_type: 'o', phone1: '01011112222', ...period }
+  return placeOrder(server.as(), fields, units).order
+}
+
+function rentOut(server: TestServer) {
+  const unit = addUnit.bind(null, server)
+  const order = addOrder.bind(null, server)
   order('김하늘', '2801011234567', [unit('H-1', '가정용')])
   const collected = order('김하늘', '5001011234567', [unit('H-2', '가정용')])
   const { num } = order('이바다', '6001012234567', [unit('H-3', '가정용'), unit('P-3', '휴대용')])
@@ -177,6 +183,19 @@ test('papers of many name those whose papers are missing', async () => {
   ])
   expect(file.suggestedFilename()).toBe(`요양비지급청구서_${today.replaceAll('-', '')}.pdf`)
   await dialog('저장 완료').getByText('3명 대상 문서가 저장되었습니다.').waitFor()
+})
+
+test('of several orders the user chooses one', async () => {
+  for (const number of ['S-2', 'S-3'])
+    addOrder(server, '최나무', '7001012234567', [addUnit(server, number, '가정용')])
+  await page.reload()
+  await rowOf('고객명단', '최나무').click()
+  await page.getByRole('radio', { name: /회수등록/ }).click()
+  await button('선택').click()
+  await dialog('주문서 선택').getByRole('radio', { name: /S-3/ }).click()
+  await button('선택').click()
+  await dialog('대여 상세').getByText('S-3').first().waitFor()
+  await page.keyboard.press('Escape')
 })
 
 test('lists are exported once they are there', async () => {

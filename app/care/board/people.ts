@@ -1,5 +1,8 @@
 import { mdiClipboardAccountOutline, mdiFileDocumentOutline, mdiRestore } from '@mdi/js'
 import { $dialog, birthDateFromResidentNumber, openScreen } from '@/core'
+import { groupBy } from '@/core/group-by'
+import type { CareUnit } from '../screens'
+import { distinct } from '../texts'
 import type { EndedOrder, TerminatedPerson } from './terminated'
 import type { CareBoard } from './useCareBoard'
 import type { Customer } from './units'
@@ -31,34 +34,20 @@ const tellMissingOrder = (...who: string[]) =>
 
 const birthDate = (number: string) => birthDateFromResidentNumber(number).replaceAll('.', '-')
 
-export async function openCustomer(board: CareBoard, customer: Customer): Promise<void> {
-  const { name, orderId, oxyNumber, startDate, endDate } = customer
-  const choice = await chooseDocument(name, [CARE, ORDER, RENTAL])
-  if (choice === 'care') {
-    await openScreen('care-card', {
-      patient: { patientName: name, birthDate: birthDate(customer.residentNumber), phone: customer.phone },
-      record: {
-        orderId,
-        deviceType: customer.rentalType === '휴대용' ? 'portable' : 'home',
-        deviceTypes: customer.deviceTypes,
-        deviceManagementNo: oxyNumber,
-        deviceProductName: customer.oxyName,
-        contractPeriod: `${startDate || '-'} ~ ${endDate || '-'}`,
-      },
-    })
-  } else if (choice) {
-    if (!orderId) return tellMissingOrder(name || '알수없음', oxyNumber || '-')
-    await (choice === 'order' ? openOrder : openRental)(board, orderId)
-  }
+interface OrderChoice {
+  orderId: number
+  rentalType: string
+  oxyName: string
+  oxyNumber: string
+  days: string
 }
-
-/** Of several orders the user chooses one; null when he has thought better of it. */
-async function pickOrder({ name, orders }: TerminatedPerson): Promise<number | null> {
+/** Of several orders the user chooses one; null when the user cancels. */
+async function pickOrder(name: string, orders: readonly OrderChoice[]): Promise<number | null> {
   if (orders.length === 1) return orders[0].orderId
-  const options = orders.map(({ orderId, rentalType, oxyName, oxyNumber, regDate, expDate }: EndedOrder) => ({
+  const options = orders.map(({ orderId, rentalType, oxyName, oxyNumber, days }) => ({
     value: String(orderId),
     label: `${rentalType || '-'} · ${oxyName || '-'}`,
-    text: `${oxyNumber || '-'}\n주문 ${regDate || '-'} · 회수 ${expDate || '-'}`,
+    text: `${oxyNumber || '-'}\n${days}`,
     icon: mdiFileDocumentOutline,
   }))
   const text = `${name}님의 주문서가 ${orders.length}건 있습니다. 열 주문서를 선택해주세요.`
@@ -72,13 +61,50 @@ async function pickOrder({ name, orders }: TerminatedPerson): Promise<number | n
   return chosen === null ? null : Number(chosen)
 }
 
+function runningOrder(orderId: number, units: readonly CareUnit[]): OrderChoice {
+  const [{ startDate, endDate }] = units
+  const kinds = distinct(units.map(({ type }) => (type === 'portable' ? '휴대용' : '가정용')))
+  return {
+    orderId,
+    rentalType: kinds.length > 1 ? '동시접수' : kinds[0],
+    oxyName: distinct(units.map(({ productName }) => productName)).join(', '),
+    oxyNumber: distinct(units.map(({ number }) => number)).join(', '),
+    days: `대여 ${startDate || '-'} ~ ${endDate || '-'}`,
+  }
+}
+
+export async function openCustomer(board: CareBoard, customer: Customer): Promise<void> {
+  const { name, units, oxyNumber } = customer
+  const choice = await chooseDocument(name, [CARE, ORDER, RENTAL])
+  if (!choice) return
+  if (choice === 'care') {
+    const patient = {
+      patientName: name,
+      birthDate: birthDate(customer.residentNumber),
+      phone: customer.phone,
+    }
+    return void (await openScreen('care-card', { patient, units }))
+  }
+  const orders = [...groupBy(units, ({ orderId }) => orderId)].flatMap(([orderId, own]) =>
+    orderId ? runningOrder(orderId, own) : [],
+  )
+  if (!orders.length) return tellMissingOrder(name || '알수없음', oxyNumber || '-')
+  const orderId = await pickOrder(name, orders)
+  if (orderId) await (choice === 'order' ? openOrder : openRental)(board, orderId)
+}
+
+const endedOrder = ({ regDate, expDate, ...order }: EndedOrder): OrderChoice => ({
+  ...order,
+  days: `주문 ${regDate || '-'} · 회수 ${expDate || '-'}`,
+})
+
 export async function openTerminated(board: CareBoard, person: TerminatedPerson): Promise<void> {
   const choice = await chooseDocument(person.name, [CARE, { ...ORDER, text: '대여 주문서' }])
-  const orderId = choice && (await pickOrder(person))
+  const orderId = choice && (await pickOrder(person.name, person.orders.map(endedOrder)))
   if (!orderId) return
   if (choice === 'order') return void (await openRental(board, orderId))
   await openScreen('care-card', {
     patient: { patientName: person.name, birthDate: birthDate(person.ssn), phone: person.rawPhone },
-    record: { orderId, deviceType: 'home', deviceManagementNo: '', deviceProductName: '' },
+    orderId,
   })
 }

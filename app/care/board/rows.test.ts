@@ -30,15 +30,17 @@ test('a patient is one row with all units; namesakes with other numbers are othe
   ])
   expect(rows).toMatchObject([
     {
-      orderId: 5,
+      units: [
+        { orderId: null, number: 'H-1', type: 'home' },
+        { orderId: 5, number: 'M-1', type: 'portable' },
+      ],
       oxyNumber: 'H-1, M-1',
       oxyName: '에버플로우, 이노젠',
       rentalType: '동시접수',
-      deviceTypes: 'home, portable',
       phone: '0101',
     },
-    { orderId: 7, oxyNumber: 'H-2', rentalType: '가정용' },
-    { orderId: null, oxyNumber: 'H-3, H-4', rentalType: '동시접수' },
+    { units: [{ orderId: 7 }], oxyNumber: 'H-2', rentalType: '가정용' },
+    { units: [{ orderId: null }, { orderId: null }], oxyNumber: 'H-3, H-4', rentalType: '동시접수' },
   ])
 })
 

@@ -3,6 +3,7 @@ import { isOut, renterOf, unitKind } from '@/core'
 import { dayOf } from '@/core/days'
 import { groupBy } from '@/core/group-by'
 import { memoize } from '@/core/memoize'
+import type { CareUnit } from '../screens'
 import { distinct, personKey, textOf } from '../texts'
 
 /** What the lists show of the company's concentrators. Days are "YYYY-MM-DD"; what is not known is "". */
@@ -11,13 +12,12 @@ import { distinct, personKey, textOf } from '../texts'
 export interface Customer {
   key: string
   name: string
-  orderId: number | null
+  /** Each unit once. */
+  units: CareUnit[]
   oxyNumber: string
   oxyName: string
   /** "가정용", "휴대용", or "동시접수" for whoever has several. */
   rentalType: string
-  /** "home" or "portable", one for each management number. */
-  deviceTypes: string
   startDate: string
   endDate: string
   residentNumber: string
@@ -34,19 +34,26 @@ function deviceType(unit: OxygenDevice): 'home' | 'portable' {
   return unitKind(unit) === '휴대용' ? 'portable' : 'home'
 }
 
+const careUnitOf = (unit: OxygenDevice): CareUnit => ({
+  orderId: Number(unit.order_id) || null,
+  number: textOf(unit.oxy_number),
+  productName: textOf(unit.oxy_name),
+  type: deviceType(unit),
+  startDate: dayOf(unit.oxy_rental_start),
+  endDate: dayOf(unit.oxy_rental_end),
+})
+
 function customerOf(key: string, units: readonly OxygenDevice[]): Customer {
   const [first] = units
   const ordered = units.find(({ order_id }) => order_id) ?? first
-  const numbers = distinct(units.map(({ oxy_number }) => textOf(oxy_number)))
-  const numbered = numbers.map((number) => units.find(({ oxy_number }) => textOf(oxy_number) === number)!)
+  const byNumber = [...groupBy(units, ({ oxy_number }) => textOf(oxy_number)).values()]
   return {
     key,
     name: textOf(first.oxy_rental_name),
-    orderId: Number(ordered.order_id) || null,
-    oxyNumber: numbers.join(', '),
+    units: byNumber.map((same) => careUnitOf(same.find(({ order_id }) => order_id) ?? same[0])),
+    oxyNumber: distinct(units.map(({ oxy_number }) => textOf(oxy_number))).join(', '),
     oxyName: distinct(units.map(({ oxy_name }) => textOf(oxy_name))).join(', '),
     rentalType: units.length > 1 ? '동시접수' : unitKind(first),
-    deviceTypes: (numbered.length ? numbered : [first]).map(deviceType).join(', '),
     startDate: dayOf(first.oxy_rental_start),
     endDate: dayOf(first.oxy_rental_end),
     residentNumber: numberOf(ordered),

@@ -10,13 +10,13 @@ let server: TestServer
 let scope: EffectScope
 let board: CareBoard
 const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
 beforeAll(async () => {
   server = await startForTest()
   window.corvantaSettings = { serverOrigin: server.url } as typeof window.corvantaSettings
   localStorage.setItem('token', await server.token('admin'))
   $globalState.company_key = server.as().company
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
 })
 afterAll(() => server.close())
 
@@ -51,6 +51,14 @@ test('a visit that a colleague has told as done is not done once more', async ()
   await setStatus(board, seen, '완료')
   expect([stored().replace_date, target().replaceDate]).toEqual(['2027-04-10', '2027-04-10'])
   expect(alert).toHaveBeenCalledWith('info', '이미 변경된 점검입니다', expect.anything())
+})
+
+test('the question before a target is deleted names the visits on its sheet', async () => {
+  const rows = [{ visit_date: '2026-04-01' }, { visit_date: '2026-07-01' }]
+  server.as().records.add('inspection_sheets', { target_num: target().num, rows })
+  await deleteTarget(board, target())
+  expect(confirm.mock.lastCall![0].text).toContain('방문 기록 2건도 함께 삭제됩니다.')
+  expect(board.targets.all).toEqual([])
 })
 
 test('what a colleague has deleted leaves this list, too', async () => {

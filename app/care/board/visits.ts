@@ -1,6 +1,7 @@
 import { $dialog, ask, dialogInfoBox, escapeHtml, openScreen, saveWithRetry } from '@/core'
 import { dayOf } from '@/core/days'
 import { nextVisit } from '../visit-cycles'
+import { visitsOf } from '../windows/sheet/inspection-sheet'
 import { done, removeAsked, tellDone } from './asking'
 import type { Retrieval, Target } from './inspections'
 import RetrievalForm from './RetrievalForm.vue'
@@ -90,10 +91,24 @@ export async function setStatus(
   )
 }
 
+/** The server deletes the target's sheet, too. */
 export async function deleteTarget({ targets }: CareBoard, target: Target): Promise<void> {
+  let visits = 0
+  const count = async () => {
+    const { sheetNum } = await ask(
+      'GET /findOrCreateInspectionSheet/:targetNum',
+      { targetNum: target.num },
+      silent,
+    )
+    const { data } = await ask('GET /getInspectionSheetDetail/:sheetNum', { sheetNum }, silent)
+    visits = visitsOf(data).length
+  }
+  if (!(await done(count, '삭제 실패', '점검표를 확인하지 못해 삭제하지 않았습니다.')))
+    return targets.reload()
+  const sheet = visits ? `\n점검표의 방문 기록 ${visits}건도 함께 삭제됩니다.` : ''
   await removeAsked({
     title: '점검대상 삭제',
-    text: `${nameOf(target)}님을 점검대상에서 삭제하시겠습니까?`,
+    text: `${nameOf(target)}님을 점검대상에서 삭제하시겠습니까?${sheet}`,
     from: targets,
     remove: () => ask('DELETE /deleteInspectionTarget/:num', { num: target.num }, silent),
     fault: '점검대상 삭제 중 오류가 발생했습니다.',

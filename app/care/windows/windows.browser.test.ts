@@ -44,10 +44,14 @@ function addPatient(patientName: string) {
     number: '2803042000001',
     kind: 'oxygen',
   })
-  const device = { deviceManagementNo: 'H-1, M-1', deviceProductName: '', deviceTypes: 'home, portable' }
+  const unit = { orderId, productName: '', startDate: '2026-04-01', endDate: '2027-03-31' }
+  const units = [
+    { ...unit, number: 'H-1', type: 'home' },
+    { ...unit, number: 'M-1', type: 'portable' },
+  ]
   const patient = { patientName, birthDate: '1928-03-04', phone: '01011112222' }
   const cards = () => records.list('care_cards', { patient_id: orderId })
-  return { orderId, card: { patient, record: { orderId, ...device } }, cards }
+  return { orderId, card: { patient, units }, cards }
 }
 
 test('a card that was not read cannot be saved; one whose first answer is lost is there once', async () => {
@@ -130,6 +134,28 @@ test('a colleague stores the first card in the same moment: there is one, with t
   expect(more).toEqual([])
   expect(front.text).toContain('(앞쪽)')
   expect(front.text).not.toContain('통합하여')
+  await close()
+})
+
+test('after a swap the new unit has a card of its own, and the old one is opened from it', async () => {
+  const { orderId, card, cards } = addPatient('박서준')
+  const old = { patient_id: orderId, patient_name: '박서준', device_number: 'H-0', patient_sign: 'data:old' }
+  const { num } = records.add('care_cards', { ...old, visit_rows: [{ visit_date: '2026-04-15' }] })
+  await open('care-card', card)
+  await field('기타사항').first().fill('새 기기')
+  await field('조치사항').first().fill('필터 교체')
+  await button('저장').click()
+  await dialog('방문일자 없음').getByText('방문 기록 1건은 인쇄되지 않습니다.').waitFor()
+  await button('확인').click()
+  expect(cards()).toHaveLength(3)
+
+  await button('이전 기기').click()
+  await page.getByText('H-0').click()
+  await page.getByText('2026-04-15').waitFor()
+  await field('기타사항').last().fill('교체')
+  await button('저장').last().click()
+  await expect.poll(() => records.get('care_cards', num)).toMatchObject({ ...old, notes: '교체' })
+  await close()
   await close()
 })
 

@@ -1,20 +1,34 @@
 import type { StoredCareCard } from '@bridge/server'
 import { expect, test } from 'vitest'
 import { fakeServer } from '@/testing/fake-server'
-import { joinCards, newCard, newVisit, recordsOf, visitSignature, withStored } from './care-card'
+import type { CareUnit } from '../../screens'
+import {
+  earlierCards,
+  joinCards,
+  newCard,
+  newVisit,
+  recordsOf,
+  visitSignature,
+  withStored,
+} from './care-card'
 import { readCards } from './read-cards'
 
 const patient = { patientName: '김영희', birthDate: '1928-03-04', phone: '01011112222' }
-const record = {
+const unit = (number: string, fields?: Partial<CareUnit>): CareUnit => ({
   orderId: 7,
-  deviceManagementNo: 'H-1, M-1',
-  deviceProductName: '가정용 발생기',
-  deviceTypes: 'home, portable',
-  contractPeriod: '- ~ -',
-}
-const fresh = () => newCard(patient, record, { name: '한빛', phone: '0315550115' })
+  number,
+  productName: '',
+  type: 'home',
+  startDate: '',
+  endDate: '',
+  ...fields,
+})
+const provider = { name: '한빛', phone: '0315550115' }
+const units = [unit('H-1', { productName: '가정용 발생기' }), unit('M-1', { type: 'portable' })]
+const fresh = () => newCard(patient, units, provider)
 const stored = (fields: Partial<StoredCareCard>): StoredCareCard => ({
   num: 1,
+  patient_id: 7,
   device_number: 'H-1',
   ...fields,
 })
@@ -62,21 +76,41 @@ test('what is stored takes the place of what the order says, but for what is emp
   expect(portable).toEqual(fresh().devices[1])
 })
 
-test('without a unit in the order, the card has those that it was written for', () => {
-  const ended = newCard(
-    patient,
-    { ...record, deviceManagementNo: '', deviceProductName: '' },
-    { name: '', phone: '' },
-  )
-  const { devices } = withStored(ended, [
-    stored({}),
-    stored({ num: 2, device_number: 'M-1', device_type: 'portable' }),
-  ])
-  expect(devices.map((one) => [one.num, one.managementNo, one.deviceType])).toEqual([
-    [1, 'H-1', 'home'],
-    [2, 'M-1', 'portable'],
-  ])
-  expect(withStored(ended, []).devices).toHaveLength(1)
+test.each<[string, card: Partial<StoredCareCard>, isShown: boolean]>([
+  ['of its own order', { patient_id: '7', visit_rows: visits('2025-01-01') }, true],
+  ['of another order since the rental began', { patient_id: 5, visit_rows: visits('2026-04-01') }, true],
+  ['of an earlier rental of the same unit', { patient_id: 5, visit_rows: visits('2025-04-01') }, false],
+  ['of a unit that was swapped', { device_number: 'H-0' }, false],
+])('a unit has the card %s: %o, %s', (_, card, isShown) => {
+  const cards = [stored(card)]
+  const period = { startDate: '2026-03-01', endDate: '2027-02-28' }
+  const shown = withStored(newCard(patient, [unit('H-1', period)], provider), cards)
+  expect(shown.devices[0].num).toBe(isShown ? 1 : null)
+  expect(earlierCards(cards, shown)).toEqual(isShown ? [] : cards)
+  expect(recordsOf(shown, cards)).toMatchObject([{ num: isShown ? 1 : null, patient_id: 7 }])
+})
+
+test.each([
+  ['2025-03-01 ~ 2026-02-28', '2026-03-01 ~ 2027-02-28'],
+  ['- ~ -', '2026-03-01 ~ 2027-02-28'],
+  ['12개월, 별도 협의', '12개월, 별도 협의'],
+])('the stored period %s is shown as %s', (contract_period, shown) => {
+  const card = newCard(patient, [unit('H-1', { startDate: '2026-03-01', endDate: '2027-02-28' })], provider)
+  expect(withStored(card, [stored({ contract_period })]).devices[0].contractPeriod).toBe(shown)
+  // Nothing is known of the rental.
+  expect(withStored(fresh(), [stored({ contract_period })]).devices[0].contractPeriod).toBe(contract_period)
+})
+
+test('a signature replaces those of all units only after somebody has signed', () => {
+  const cards = [
+    stored({ patient_sign: 'data:a' }),
+    stored({ num: 2, device_number: 'M-1', patient_sign: 'data:b' }),
+  ]
+  const card = withStored(fresh(), cards)
+  const signatures = () => recordsOf(card, cards).map(({ patient_sign }) => patient_sign)
+  expect(signatures()).toEqual(['data:a', 'data:b'])
+  card.patientSign = 'data:c'
+  expect(signatures()).toEqual(['data:c', 'data:c'])
 })
 
 test('saving goes on with the stored cards, keeps what a colleague wrote meanwhile, and names what both have changed', () => {
@@ -95,7 +129,7 @@ test('saving goes on with the stored cards, keeps what a colleague wrote meanwhi
   ]
   const { card, conflicts } = joinCards(before, mine, withStored(fresh(), theirs))
   expect(conflicts).toEqual([{ label: '기타사항', theirs: '승강기', mine: '계단' }])
-  const [home, portable] = recordsOf(card, 7, theirs)
+  const [home, portable] = recordsOf(card, theirs)
   expect(home).toMatchObject({ num: 1, patient_id: 7, notes: '계단', flow_rate_lpm: '2', alarm_working: 1 })
   expect(home.visit_rows.map(({ date, flowRate }) => [date, flowRate])).toEqual([
     ['2026-04-01', '2.5L'],
@@ -114,22 +148,21 @@ test.each([
   ['nothing on an empty line', '', '', ''],
 ])('a visit shows %s', (_, own, date, shown) => expect(visitSignature(own, date, 'data:card')).toEqual(shown))
 
-test('a unit that a namesake had before brings no card of his along; an earlier order of the same patient does', async () => {
-  const cards = [
-    stored({ num: 1, patient_id: 7, patient_name: '김영희' }),
-    stored({ num: 2, patient_id: 5, patient_name: '김영희' }),
-    stored({ num: 3, patient_id: 4, patient_name: '김영희' }),
-    stored({ num: 4, patient_id: null, patient_name: '김영희', birth_date: '1950-01-01' }),
-    stored({ num: 5, patient_id: 3, patient_name: '박철수' }),
-    stored({ num: 6, patient_id: null, patient_name: '김영희' }),
-  ]
-  const numbers: Record<number, string> = { 7: '280304-2000001', 5: '2803042000001', 4: '280304-2999999' }
+test('cards of the order are read, and those without an order that name the unit and the patient', async () => {
+  const withoutOrder = (num: number, fields?: Partial<StoredCareCard>) =>
+    stored({ num, patient_id: null, patient_name: '김영희', ...fields })
   fakeServer({
-    'POST /getOxygenCareByDevices': () => ({ data: cards }),
-    'POST /orderDetailsBatch': ({ orderIds }) => ({
-      data: orderIds.map((orderId) => ({ orderId, order: { num: orderId, number: numbers[orderId] } })),
+    'POST /getOxygenCareByDevices': ({ patientId }) => ({
+      data: patientId
+        ? [stored({ num: 1 })]
+        : [
+            withoutOrder(2),
+            withoutOrder(3, { birth_date: '1950-01-01' }),
+            withoutOrder(4, { patient_name: '박철수' }),
+            withoutOrder(5, { patient_id: 4 }),
+          ],
     }),
   })
-  const found = await readCards(patient, record, { silent: true })
-  expect(found.map(({ num }) => num)).toEqual([1, 2, 6])
+  const found = await readCards(patient, [7], units, { silent: true })
+  expect(found.map(({ num }) => num)).toEqual([1, 2])
 })

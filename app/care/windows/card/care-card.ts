@@ -1,8 +1,7 @@
 import type { CareCardToSave, StoredCareCard } from '@bridge/server'
 import { formatPhoneNumber, mergeEdits, type Conflict } from '@/core'
 import { dayOf } from '@/core/days'
-import type { CarePatient, CareRecord } from '../../screens'
-import { partsOf } from '../../texts'
+import type { CarePatient, CareUnit } from '../../screens'
 import { joinRows } from '../join-rows'
 
 /** A visit as it stands on the card. Days are "YYYY-MM-DD"; what is not known is "". */
@@ -23,6 +22,8 @@ interface CareVisit {
 export interface CareDevice {
   /** Of the stored card, if there is one. */
   num: number | null
+  /** With which the patient got the unit. */
+  orderId: number | null
   managementNo: string
   /** The order names the unit: its card is found by that number, so that it stays. */
   isKnown: boolean
@@ -76,6 +77,7 @@ export const newVisit = (): CareVisit => ({
 
 const newDevice = (): CareDevice => ({
   num: null,
+  orderId: null,
   managementNo: '',
   isKnown: false,
   productName: '',
@@ -99,15 +101,22 @@ const newDevice = (): CareDevice => ({
 const phone = (value: string | null | undefined) =>
   /^[\d -]{8,14}$/.test(value ?? '') ? formatPhoneNumber(value) : (value ?? '')
 
+export const unitOfCard = (stored: StoredCareCard): CareUnit => ({
+  card: stored.num,
+  orderId: orderOf(stored),
+  number: stored.device_number ?? '',
+  productName: stored.device_name ?? '',
+  type: stored.device_type === 'portable' ? 'portable' : 'home',
+  startDate: '',
+  endDate: '',
+})
+
 /** The card before anything was written on it. */
 export function newCard(
   patient: CarePatient,
-  record: CareRecord,
+  units: readonly CareUnit[],
   provider: { name: string; phone: string },
 ): CareCard {
-  const numbers = partsOf(record.deviceManagementNo)
-  const names = partsOf(record.deviceProductName)
-  const types = partsOf(record.deviceTypes)
   return {
     patientName: patient.patientName,
     birthDate: patient.birthDate,
@@ -117,13 +126,15 @@ export function newCard(
     callCenter: '',
     inspectorSign: '',
     patientSign: '',
-    devices: Array.from({ length: Math.max(numbers.length, names.length, 1) }, (_, at) => ({
+    devices: units.map(({ card, orderId, number, productName, type, startDate, endDate }) => ({
       ...newDevice(),
-      managementNo: numbers[at] ?? '',
-      isKnown: !!numbers[at],
-      productName: names[at] ?? '',
-      deviceType: (types[at] ?? record.deviceType) === 'portable' ? 'portable' : 'home',
-      contractPeriod: /\d/.test(record.contractPeriod ?? '') ? record.contractPeriod! : '',
+      num: card || null,
+      orderId,
+      managementNo: number,
+      isKnown: !!number && !card,
+      productName,
+      deviceType: type,
+      contractPeriod: startDate || endDate ? `${startDate || '-'} ~ ${endDate || '-'}` : '',
     })),
   }
 }
@@ -149,6 +160,12 @@ const visitOf = (row: NonNullable<StoredCareCard['visit_rows']>[number]): CareVi
   patientSign: text(row.patient_sign),
 })
 
+const isPeriod = (text: string) => /^[\d\s./년월일-]*~[\d\s./년월일-]*$/.test(text)
+
+/** Rentals are extended and renewed: a stored period gives way to that of the order, other texts stay. */
+const periodOf = (ordered: string, stored: string) =>
+  !stored || (/\d.*~.*\d/.test(ordered) && isPeriod(stored)) ? ordered : stored
+
 /** What was stored takes the place of what the order says; an empty text leaves it. */
 function storedDevice(device: CareDevice, stored: StoredCareCard): CareDevice {
   const flag = (value: unknown, otherwise: boolean) =>
@@ -158,7 +175,7 @@ function storedDevice(device: CareDevice, stored: StoredCareCard): CareDevice {
     ...device,
     num: stored.num,
     productName: stored.device_name || device.productName,
-    contractPeriod: stored.contract_period || device.contractPeriod,
+    contractPeriod: periodOf(device.contractPeriod, stored.contract_period ?? ''),
     checkDate: dayOf(stored.check_date) || device.checkDate,
     equipment: flag(stored.perf_check_equipment, device.equipment),
     alarm: flag(stored.perf_check_alarm, device.alarm),
@@ -174,21 +191,40 @@ function storedDevice(device: CareDevice, stored: StoredCareCard): CareDevice {
   }
 }
 
-const storedOf = (stored: readonly StoredCareCard[], device: CareDevice) =>
-  stored.find(({ num }) => num === device.num) ??
-  stored.find(({ device_number }) => (device_number ?? '') === device.managementNo)
+const orderOf = ({ patient_id }: StoredCareCard) => Number(patient_id) || null
 
-/** The card with all that is stored of its units; without any unit in the order, of those that have a card. */
+/** Something on the card is older than the unit's rental. */
+function isOfEarlierRental(stored: StoredCareCard, { contractPeriod }: CareDevice): boolean {
+  const start = dayOf(contractPeriod.split(' ~ ')[0])
+  const days = [
+    stored.edu_date,
+    stored.install_date,
+    ...(stored.visit_rows ?? []).map((row) => row.visit_date),
+  ]
+  return days.map(dayOf).some((day) => day && day < start)
+}
+
+/**
+ * A unit has one card with each order. Some were stored without an order, or under the patient's first one: those count, too,
+ * unless the patient had the same unit before.
+ */
+function storedOf(stored: readonly StoredCareCard[], device: CareDevice): StoredCareCard | undefined {
+  const ofUnit = stored.filter(({ device_number }) => (device_number ?? '') === device.managementNo)
+  return (
+    stored.find(({ num }) => num === device.num) ??
+    ofUnit.find((card) => orderOf(card) === device.orderId) ??
+    ofUnit.find((card) => !isOfEarlierRental(card, device))
+  )
+}
+
+/** Cards of units that the patient no longer has, such as swapped ones. */
+export const earlierCards = (stored: readonly StoredCareCard[], { devices }: CareCard): StoredCareCard[] =>
+  stored.filter(({ num }) => !devices.some((device) => device.num === num))
+
+/** The card with all that is stored of its units. */
 export function withStored(card: CareCard, stored: readonly StoredCareCard[]): CareCard {
-  let { devices } = card
-  if (!devices.some(({ isKnown }) => isKnown) && stored.length) {
-    const numbers = new Set(stored.map(({ device_number }) => device_number ?? ''))
-    devices = [...numbers].map((managementNo) => {
-      const isPortable = stored.find((one) => one.device_number === managementNo)?.device_type === 'portable'
-      return { ...newDevice(), managementNo, deviceType: isPortable ? 'portable' : 'home' }
-    })
-  }
-  const first = storedOf(stored, devices[0])
+  const found = card.devices.map((device) => storedOf(stored, device))
+  const first = found.find(Boolean)
   return {
     patientName: first?.patient_name || card.patientName,
     birthDate: dayOf(first?.birth_date) || card.birthDate,
@@ -198,8 +234,8 @@ export function withStored(card: CareCard, stored: readonly StoredCareCard[]): C
     callCenter: phone(first?.provider_callcenter) || card.callCenter,
     inspectorSign: first?.inspector_sign || card.inspectorSign,
     patientSign: first?.patient_sign || card.patientSign,
-    devices: devices.map((device) => {
-      const known = storedOf(stored, device)
+    devices: card.devices.map((device, at) => {
+      const known = found[at]
       return known ? storedDevice(device, known) : device
     }),
   }
@@ -272,16 +308,17 @@ export const visitsOf = ({ devices }: CareCard) =>
   devices.flatMap(({ managementNo, visits }) => visits.map((visit) => ({ managementNo, ...visit })))
 
 /** One record for each unit. What the card does not show of it stays as it is stored. */
-export const recordsOf = (
-  card: CareCard,
-  orderId: number | null,
-  stored: readonly StoredCareCard[],
-): CareCardToSave[] =>
-  card.devices.map((device) => {
-    const known = storedOf(stored, device)
+export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): CareCardToSave[] {
+  const found = card.devices.map((device) => storedOf(stored, device))
+  const first = found.find(Boolean)
+  return card.devices.map((device, at) => {
+    const known = found[at]
+    /** A new signature counts for all units; until then each card keeps its own. */
+    const signature = (name: 'inspector_sign' | 'patient_sign', shown: string) =>
+      shown === (first?.[name] ?? '') ? known?.[name] || shown : shown
     return {
       num: known?.num ?? null,
-      patient_id: orderId,
+      patient_id: device.orderId,
       patient_name: card.patientName,
       birth_date: card.birthDate,
       patient_phone: card.phone,
@@ -295,8 +332,8 @@ export const recordsOf = (
       alarm_working: Number(isOn(known?.alarm_working ?? 1)),
       actions_taken: known?.actions_taken ?? '',
       inspection_result: known?.inspection_result ?? '',
-      inspector_sign: card.inspectorSign,
-      patient_sign: card.patientSign,
+      inspector_sign: signature('inspector_sign', card.inspectorSign),
+      patient_sign: signature('patient_sign', card.patientSign),
       edu_date: device.eduDate,
       perf_check_equipment: Number(device.equipment),
       perf_check_alarm: Number(device.alarm),
@@ -316,6 +353,7 @@ export const recordsOf = (
       })),
     }
   })
+}
 
 /** A signature that was stored as strokes, drawn as a picture. Whatever else its text holds is not let in. */
 function drawn(strokes: string): string {

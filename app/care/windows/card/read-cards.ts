@@ -1,46 +1,29 @@
 import type { StoredCareCard } from '@bridge/server'
-import { ask, compactResidentNumber } from '@/core'
+import { ask } from '@/core'
 import { dayOf } from '@/core/days'
-import type { CarePatient, CareRecord } from '../../screens'
-import { partsOf } from '../../texts'
-
-interface Request {
-  signal?: AbortSignal
-  silent: true
-}
-
-/** The resident numbers of orders; those of orders that are gone are not known. */
-async function numbersOf(orderIds: readonly number[], request: Request): Promise<Map<number, string>> {
-  const { data } = await ask('POST /orderDetailsBatch', { orderIds: [...orderIds] }, request)
-  return new Map(data.map(({ orderId, order }) => [orderId, compactResidentNumber(order?.number)]))
-}
+import { distinct } from '../../texts'
+import type { CarePatient, CareUnit } from '../../screens'
 
 /**
- * The cards of a patient's units. A unit is rented again and again, and with it come the cards of those who had it: an earlier
- * order of the same patient goes on, a namesake's stays where it is. Without numbers the name decides.
+ * All cards of the patient's orders, also those of units that were swapped since. Cards without an order are found by unit and
+ * patient.
  */
 export async function readCards(
   { patientName, birthDate }: CarePatient,
-  { orderId, deviceManagementNo }: CareRecord,
-  request: Request,
+  orderIds: readonly number[],
+  units: readonly CareUnit[],
+  request: { signal?: AbortSignal; silent: true },
 ): Promise<StoredCareCard[]> {
-  const deviceNumbers = partsOf(deviceManagementNo).join(',')
-  if (!deviceNumbers && !orderId) return []
-  const units = deviceNumbers ? { deviceNumbers, patientName } : {}
-  const { data } = await ask('POST /getOxygenCareByDevices', { patientId: orderId, ...units }, request)
-
-  const orderOf = ({ patient_id }: StoredCareCard) => Number(patient_id) || 0
-  const others = data.map(orderOf).filter((order) => order && order !== orderId)
-  if (!others.length) return data
-  const numbers = await numbersOf([...new Set(orderId ? [orderId, ...others] : others)], request)
-  const own = numbers.get(orderId ?? 0)
-  return data.filter((card) => {
-    const order = orderOf(card)
-    if (order && order === orderId) return true
-    if (card.patient_name !== patientName) return false
-    const theirs = numbers.get(order)
-    if (own && theirs) return own === theirs
-    const born = dayOf(card.birth_date)
-    return !born || !birthDate || born === birthDate
-  })
+  const read = async (input: { patientId: number | null; deviceNumbers?: string; patientName?: string }) =>
+    (await ask('POST /getOxygenCareByDevices', input, request)).data
+  const deviceNumbers = distinct(units.map(({ number }) => number)).join(',')
+  const [withoutOrder, ...ofOrders] = await Promise.all([
+    deviceNumbers ? read({ patientId: null, deviceNumbers, patientName }) : [],
+    ...orderIds.map((patientId) => read({ patientId })),
+  ])
+  const isOfPatient = ({ patient_id, patient_name, birth_date }: StoredCareCard) => {
+    const born = dayOf(birth_date)
+    return !Number(patient_id) && patient_name === patientName && (!born || !birthDate || born === birthDate)
+  }
+  return [...ofOrders.flat(), ...withoutOrder.filter(isOfPatient)]
 }

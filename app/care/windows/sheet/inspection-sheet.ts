@@ -47,6 +47,14 @@ export const newVisit = (day = ''): SheetVisit => ({
 
 type Stored = Reply<'GET /getInspectionSheetDetail/:sheetNum'>['data']
 
+export const visitsOf = (stored: Stored): SheetVisit[] =>
+  stored
+    .map((row) => ({
+      ...(Object.fromEntries(VISIT_FIELDS.map((field) => [field, row[field] ?? ''])) as SheetVisit),
+      visit_date: dayOf(row.visit_date),
+    }))
+    .filter((visit) => !isBlankRow(visit))
+
 /** What the list says of the target, completed by what was stored; the company and its manager are those of today. */
 export function sheetOf(
   target: SheetTarget,
@@ -64,12 +72,7 @@ export function sheetOf(
     device_model: known(target.productName) || known(first.device_model),
     oxy_number: known(target.barcode),
     memo: known(first.memo),
-    visits: stored
-      .map((row) => ({
-        ...(Object.fromEntries(VISIT_FIELDS.map((field) => [field, row[field] ?? ''])) as SheetVisit),
-        visit_date: dayOf(row.visit_date),
-      }))
-      .filter((visit) => !isBlankRow(visit)),
+    visits: visitsOf(stored),
   }
 }
 
