@@ -13,5 +13,5 @@ export {
   type CustomerAccounts,
 } from './accounts/account-payments'
 export { findAccounts } from './accounts/customer-payments'
-export { storeLeftPayments, storeSentPayment } from './accounts/sent-payment'
+export { storePendingPayments, storeSentPayment } from './accounts/sent-payment'
 export type { AccountSentForOrder } from './screens'

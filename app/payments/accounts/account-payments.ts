@@ -50,8 +50,8 @@ export const rentalAccountPayments = (entries: readonly RentalHistoryEntry[]): A
       status: payment_status || '대기',
     }))
 
-/** "가상계좌: 7901 (농협) #57": the account's number, its bank and the key of its row. */
-const MEMO = /(가상계좌[^:]*:\s*)(신규생성|\d(?:[\d -]*\d)?)?(\s*\([^)]*\))?(?:\s*#(\w+))?/
+/** "가상계좌: 7901 (농협) #57": number, bank and key of the account. Staff may add words. */
+const MEMO = /(가상계좌(?: 발송)?\s*:\s*)(신규생성|\d(?:[\d -]*\d)?)?(\s*\([^)]*\))?(?:\s*#(\w+))?\s*/
 const keyIn = (memo: string) => MEMO.exec(memo)?.[4] ?? ''
 export const accountNumberOf = ({ memo }: AccountPayment): string => digitsOf(MEMO.exec(memo)?.[2])
 export const isPaidInto = ({ memo }: AccountPayment, row: VirtualAccountRecord): boolean =>
@@ -61,18 +61,20 @@ export const isPaidInto = ({ memo }: AccountPayment, row: VirtualAccountRecord):
 export const accountMemo = (label: '가상계좌' | '가상계좌 발송', number: string, bank: string): string =>
   `${label}: ${number} (${bank})`
 
-/** The memo with the number and the key of the account that was opened for the payment. */
+/** The memo with the number and the key of the payment's account. A refused account keeps the number that was sent. */
 const nameAccount = (memo: string, row: VirtualAccountRecord): string =>
-  memo.replace(
-    MEMO,
-    (_, label: string, number = NEW_ACCOUNT, bank = '') =>
-      `${label}${digitsOf(numberOf(row)) || number}${bank} #${accountKey(row)}`,
-  )
+  memo
+    .replace(
+      MEMO,
+      (_, label: string, number = NEW_ACCOUNT, bank = '') =>
+        `${label}${digitsOf(numberOf(row)) || number}${bank} #${accountKey(row)} `,
+    )
+    .trim()
 
-/** Whether only a comparison with the customer's other payments can tell which account it is paid into. */
+/** An open payment without a key: `matchAccounts` needs the customer's other payments to find its account. */
 export const isUnidentified = ({ status, memo }: AccountPayment): boolean => !isPaid(status) && !keyIn(memo)
 
-/** An account is registered when it is sent, and so is its payment. */
+/** Between a payment and the registration of its account. Later accounts with the same number are for other payments. */
 const REGISTERED_WITHIN_DAYS = 7
 const daysTo = (day: string, { PAYMASDT, RCPSTARTDT, CREATED_AT }: VirtualAccountRecord) =>
   daysBetween(day, dayOf(PAYMASDT || RCPSTARTDT || CREATED_AT))
@@ -80,7 +82,7 @@ const daysTo = (day: string, { PAYMASDT, RCPSTARTDT, CREATED_AT }: VirtualAccoun
 function mayPay(row: VirtualAccountRecord, payment: AccountPayment): boolean {
   const account = accountNumberOf(payment)
   const days = daysTo(payment.day, row)
-  // An extension may be noted some days after the account was sent.
+  // Without an account in its memo, the payment may have been stored some days after the account was sent.
   const earliest = MEMO.test(payment.memo) ? 0 : -REGISTERED_WITHIN_DAYS
   return (
     amountOf(row) === payment.amount &&
@@ -90,7 +92,7 @@ function mayPay(row: VirtualAccountRecord, payment: AccountPayment): boolean {
   )
 }
 
-/** What the bank lists for a customer, and the payments that may take it. */
+/** The virtual accounts of a customer and what else they may pay. */
 export interface CustomerAccounts {
   rows: readonly VirtualAccountRecord[]
   /** The customer's payments for other orders. */
@@ -142,13 +144,13 @@ export function matchAccounts(
       )
     const rivals = rest.filter((other) => possible.some((row) => mayPay(row, other)))
     rest.shift()
-    // More accounts than payments: some were sent for something else, and nobody can say which.
+    // More accounts than payments: which of them were sent for something else is unknown.
     if (isPaid(payment.status) || possible.length <= rivals.length) take(payment, possible[0])
   }
   return accounts
 }
 
-/** What the bank says of a payment. A refused account can be requested again. */
+/** The status of a payment by its account. A refused account can be requested again, so its payment waits. */
 export function paymentStatusOf(row: VirtualAccountRecord): '대기' | '미납' | '납부' {
   const state = stateOf(row)
   return state === '납부' || state === '미납' ? state : '대기'
@@ -161,7 +163,7 @@ export interface AccountPaymentChange {
   memo?: string
 }
 
-/** What the bank changes in payments. Money that was counted stays counted. */
+/** Changes that bring payments in line with their accounts. A paid payment stays paid. */
 export const changesByAccounts = (
   payments: readonly AccountPayment[],
   customer: CustomerAccounts,
@@ -174,7 +176,7 @@ export const changesByAccounts = (
     return isNews || isNamed ? [{ payment, ...(isNews && { status }), ...(isNamed && { memo }) }] : []
   })
 
-/** Names the new account in the payment that was stored for it, once the bank lists it. `read`: the payments of the order. */
+/** Adds the new account to the memo of its payment once the bank lists it. `read` reads the payments of the order. */
 export async function identifyPayment(
   { paymentAmount, row }: Pick<AccountSentForOrder, 'paymentAmount' | 'row'>,
   read: () => Promise<readonly AccountPayment[]>,
@@ -184,7 +186,7 @@ export async function identifyPayment(
     .sort((one, other) => other.id - one.id)
   const account = await row
   if (!stored || !account) return []
-  // Meanwhile its memo may have been changed.
+  // Its memo may have changed while the account was not listed.
   const payment = (await read()).find(({ id }) => id === stored.id)
   return payment ? [{ payment, memo: nameAccount(payment.memo, account) }] : []
 }

@@ -12,7 +12,7 @@ import { isAccountOf, type AccountHolder } from './record'
 
 const silent = { silent: true }
 
-/** Every payment into a virtual account in the orders and rentals of a customer. */
+/** The payments by virtual account of all orders and rentals of a customer. */
 export async function readAccountPayments(customer: AccountHolder): Promise<AccountPayment[]> {
   const search = customer.name.trim()
   const { orders } = await ask('GET /orders', { search, page: 1, contentsSize: 100 }, silent)
@@ -36,8 +36,8 @@ export async function deleteAccountPayment({ source, id }: AccountPayment): Prom
 }
 
 /**
- * What pays `own`, the payments of one order; undefined where that can't be read. The customer's other payments are read only
- * where one of these is not identified.
+ * Reads what `matchAccounts` needs for `own`, the payments of one order. The customer's other payments are read only if one of
+ * `own` has no key. Undefined after a failure.
  */
 export async function findAccounts(
   customer: AccountHolder,

@@ -12,6 +12,7 @@ import {
   fingerprintOf,
   isOutcomeUnknown,
   pendingWrites,
+  session,
   showFailure,
   todayInKorea,
 } from '@/core'
@@ -79,10 +80,10 @@ const holderOf = ({ cusnm, mobile }: Wanted) => ({ name: cusnm, phone1: mobile, 
 type Read = () => Promise<readonly VirtualAccountRecord[]>
 
 /**
- * A colleague has sent the same in the same moment: the customer has two numbers now and might pay into both. Both computers
- * offer to take back the later one with its payment.
+ * Two users have sent the same amount at the same moment, and the customer might pay into both accounts. Both computers offer to
+ * delete the later account with its payment.
  */
-async function offerToTakeBack(
+async function offerToDeleteLater(
   wanted: Wanted,
   came: readonly VirtualAccountRecord[],
   read: Read,
@@ -121,27 +122,29 @@ async function offerToTakeBack(
   emitPageEvent('refresh-virtual-accounts')
 }
 
-/** The bank may list a new account some minutes after it was sent. */
+/** The bank may list a new account minutes later. */
 const LISTING_DELAYS_MS = [0, 1, 2, 4, 8, 15, 30, 60, 120, 240].map((seconds) => seconds * 1000)
 
-/** The row of the account that was just sent; none where the bank does not list it, or where it could be a colleague's. */
+/** Waits for the row of the account that was just sent. Undefined if it is not listed in time, or could be a colleague's. */
 async function findSent(
   wanted: Wanted,
   before: readonly VirtualAccountRecord[],
   read: Read,
 ): Promise<VirtualAccountRecord | undefined> {
   const known = before.flatMap(numbersOf)
+  const { number } = session
   for (const ms of LISTING_DELAYS_MS) {
     if (ms) await new Promise((resolve) => setTimeout(resolve, ms))
+    if (session.number !== number) return undefined
     const came = without(known, accountsOfAmount(wanted, await read()))
     const open = came.filter((row) => stateOf(row) !== '등록실패')
-    if (open.length > 1) await offerToTakeBack(wanted, open, read)
+    if (open.length > 1) await offerToDeleteLater(wanted, open, read)
     if (came.length) return came.length === 1 ? came[0] : undefined
   }
   return undefined
 }
 
-/** Accounts that pay for something already are no result of a try whose outcome is unknown. */
+/** Accounts that already pay something are not the result of a request with unknown outcome. */
 async function withoutPaying(
   wanted: Wanted,
   came: readonly VirtualAccountRecord[],
@@ -154,13 +157,14 @@ async function withoutPaying(
 }
 
 export interface SentAccount {
-  /** Settles when the bank lists it. */
+  /** Its row, once the bank lists it; see `findSent`. */
   row: Promise<VirtualAccountRecord | undefined>
 }
 
 /**
- * Has an account opened for an amount, once: where the customer has one for the same money, or may have one, the user is asked.
- * One that has come since a try without an answer, and pays for nothing else, is what that try was for. Undefined: not sent.
+ * Opens an account for an amount once. If the customer has one for the same money, or may have one, the user is asked. An account
+ * that has appeared since a request with unknown outcome, and pays nothing else, is the result of that request. Undefined: the
+ * user cancelled.
  */
 export async function sendOnce(
   wanted: Wanted,

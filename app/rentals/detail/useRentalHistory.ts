@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
-import { $dialog, ask, showFailure } from '@/core'
+import { $dialog, ask, overwrite, showFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import { hasAccounts, type StoredOrderState } from '@/orders/detail'
 import {
@@ -94,7 +94,7 @@ export function useRentalHistory(order: StoredOrderState) {
     const named = changes.filter(({ memo }) => memo !== undefined)
     if (!named.length) return
     const requests = named.map(({ payment, memo = '' }) =>
-      ask('PUT /updateRentalHistoryMemo/:num', { num: payment.id, memo }, silent),
+      ask('PUT /updateRentalHistoryMemo/:num', { num: payment.id, memo }, overwrite),
     )
     for (const result of await Promise.allSettled(requests)) {
       if (result.status === 'rejected') console.error('가상계좌 번호 저장 실패:', result.reason.message)

@@ -40,9 +40,12 @@ export const orderWrites = {
     },
   },
 
-  'POST /savePaymentHistory': async ({ orderId, ...payment }) => {
+  'POST /savePaymentHistory': async ({ orderId, memo, paymentStatus, ...payment }) => {
     const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId }, silent)
-    return data.filter(matches(payment)).map(({ id }) => id)
+    // Other pages complete the memo and the status of a payment by virtual account.
+    const isCompleted = payment.paymentType === '가상계좌'
+    const stored = data.filter(matches(isCompleted ? payment : { ...payment, memo, paymentStatus }))
+    return stored.map(({ id }) => id)
   },
   'POST /updatePaymentStatus/:id': 'idempotent',
   'POST /updatePaymentMemo/:id': 'idempotent',

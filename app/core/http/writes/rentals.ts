@@ -18,9 +18,12 @@ export const rentalWrites = {
   'POST /updateRental/:orderId': {
     isApplied: async ({ orderId, ...change }) => matchesAllFields(change)(await readOrder(orderId)),
   },
-  'POST /saveRentalHistory': async ({ orderId, type, memo }) => {
+  'POST /saveRentalHistory': async ({ orderId, type, memo, paymentType, paymentAmount }) => {
     const { data } = await ask('GET /getRentalHistory/:orderId', { orderId }, silent)
-    return data.filter(matches({ type, memo })).map(({ num }) => num)
+    // Other pages complete the memo of a virtual account that was sent.
+    const isCompleted = memo.startsWith('가상계좌 발송')
+    const stored = data.filter(matches(isCompleted ? { type, paymentType, paymentAmount } : { type, memo }))
+    return stored.map(({ num }) => num)
   },
 
   'POST /stopRental': {

@@ -1,5 +1,5 @@
 import { $dialog, isCompany, openScreen } from '@/core'
-import { storeLeftPayments, type AccountSentForOrder } from '@/payments'
+import { storePendingPayments, type AccountSentForOrder } from '@/payments'
 import { isCollected } from '../../shared/line'
 import { lineNames } from '../../shared/line-view'
 import type { StoredOrderState } from '../record/stored-order'
@@ -25,7 +25,7 @@ export async function sendAccount(
     const text = '가상계좌 사업소에 등록되지 않았습니다.\n관리자에게 문의하세요.'
     return $dialog.alert('info', '가상계좌 관리 불가능', text)
   }
-  if (await storeLeftPayments(order.id)) return void (await reload())
+  if (await storePendingPayments(order.id)) return void (await reload())
   const { id: orderId, fields: customer, flags, stored } = order
   // What came back is not paid for.
   const lines = order.lines

@@ -8,6 +8,7 @@ import {
   isOutcomeUnknown,
   isReported,
   latest,
+  overwrite,
   showFailure,
   todayInKorea,
 } from '@/core'
@@ -208,7 +209,7 @@ export function usePayments(order: StoredOrderState) {
     if (!changes.length) return
     const requests = changes.flatMap(({ payment: { id }, status, memo }): Promise<unknown>[] => [
       ...(status ? [ask('POST /updatePaymentStatus/:id', { id, paymentStatus: status }, options)] : []),
-      ...(memo ? [ask('POST /updatePaymentMemo/:id', { id, memo }, options)] : []),
+      ...(memo ? [ask('POST /updatePaymentMemo/:id', { id, memo }, overwrite)] : []),
     ])
     for (const result of await Promise.allSettled(requests)) {
       if (result.status === 'rejected') console.error('[가상계좌 상태동기화] 실패:', result.reason.message)
