@@ -33,7 +33,7 @@ test('secrets are stored encrypted and can be read after a restart', async () =>
   await page.close()
 })
 
-test('images are scaled down before upload; an unreadable file stays unchanged', async () => {
+test('photos of documents keep 200 dpi, smaller ones stay as they are, and unreadable ones are refused', async () => {
   const page = await emptyPage()
   const forms = await load(page, 'http/form-data.ts')
   const result = await forms.evaluate(async ({ compressImage, withSmallPictures }) => {
@@ -52,19 +52,29 @@ test('images are scaled down before upload; an unreadable file stays unchanged',
     form.append('photo', photo)
     const small = (await withSmallPictures(form)).get('photo') as File
     const broken = new File(['no picture'], 'x.png', { type: 'image/png' })
+    const formOf = (file: File) => {
+      const form = new FormData()
+      form.append('photo', file)
+      return form
+    }
+    const again = (await withSmallPictures(formOf(small))).get('photo') as File
     return {
       plain: await size(await compressImage(photo)),
       sent: await size(small),
       name: small.name,
       smaller: small.size < photo.size,
+      again: again.size === small.size,
+      refused: await withSmallPictures(formOf(broken)).catch((error: Error) => error.message),
       broken: (await compressImage(broken)) === broken,
     }
   })
   expect(result).toEqual({
     plain: [800, 400],
-    sent: [1200, 600],
+    sent: [2340, 1170],
     name: '사진.jpg',
     smaller: true,
+    again: true,
+    refused: '"x.png"은(는) 읽을 수 없는 사진입니다. 다른 사진을 선택해주세요.',
     broken: true,
   })
   await page.close()

@@ -1,10 +1,36 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { dayText } from '../engine'
+import { dayText, type Row } from '../engine'
 import { startForTest, type TestServer } from '../testing/server'
 
 let server: TestServer
 beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
+
+test('a check after days without one catches up, with the days that are really left', async () => {
+  const { records } = server.as(2)
+  const order = (days: number) =>
+    records.add('orders', {
+      name: `${days}일`,
+      phone1: '010',
+      auto_send: 1,
+      delivery_status: 1,
+      oxygen_end: dayText(new Date(), days),
+    })
+  const check = async () =>
+    (await server.ask('POST /notification/check-prescription', {}, 'staff2')).body.data
+  await check()
+  const [{ id }] = records.list('prescription_checks')
+  records.change('prescription_checks', id, { day: dayText(new Date(), -4) })
+  for (const days of [-1, 3, 4, 6, 10, 11, 14]) order(days)
+  expect([await check(), await check()]).toMatchObject([{ totalTargets: 4 }, { totalTargets: 0 }])
+  const { data } = (await server.ask('GET /notification/prescription-logs', { days: 7 }, 'staff2')).body
+  expect(data.map((one: Row) => [one.noti_type, /(\d+)일 전입니다/.exec(one.message)![1]]).sort()).toEqual([
+    ['14일 전', '11'],
+    ['14일 전', '14'],
+    ['7일 전', '4'],
+    ['7일 전', '6'],
+  ])
+})
 
 test('patients whose prescription ends in 30, 14, 7 or 1 days are told once', async () => {
   const { records } = server.as()
@@ -26,7 +52,7 @@ test('patients whose prescription ends in 30, 14, 7 or 1 days are told once', as
 
   const { data } = (await server.ask('GET /notification/prescription-logs', { days: 7 }, 'staff')).body
   expect(data).toMatchObject([
-    { patient_name: '번호 없음', status: 'failed' },
     { patient_name: '알림', status: 'success', message: '알림 14일 한빛메디케어' },
+    { patient_name: '번호 없음', status: 'failed' },
   ])
 })

@@ -15,6 +15,8 @@ test.each([
   ['인슐린투여', '■ 투여 □ 미투여', { insulinType: '투여' }],
   ['인슐린투여', '□ 투여 ☑ 인슐린 미투여', { insulinType: '미투여' }],
   ['면허번호', '면허번호 제48213호', { doctorLicense: '48213' }],
+  ['전문의자격번호', '전문의 자격번호 1207', { specialistLicense: '1207' }],
+  ['전문의', '내과 전문의 2026년 10234', { specialistLicense: '10234' }],
   ['상병코드', '상병코드: e11.90', { diseaseCode: 'E1190' }],
   ['혈당검사', '혈당검사 1일 5회 평균 4회', { bloodSugarCount: '4' }],
   ['혈당검사', '혈당검사 1일 3회', { bloodSugarCount: '1' }],

@@ -14,19 +14,35 @@ export const tellReading = (kind: 'success' | 'info' | 'warning' | 'error', titl
 export const isPdf = ({ type, name }: File): boolean => type === 'application/pdf' || /\.pdf$/i.test(name)
 
 const shown = (number: string) => TYPED.resident?.write?.(digitsOf(number)) ?? number
-/** Another number than the patient's is misread, or on somebody else's paper: the user has it before them. */
-export async function mayTakeNumber(known: string, read?: string): Promise<boolean> {
+/**
+ * A prescription with another resident number than the claim's is misread or another patient's. Asks whether to take it;
+ * otherwise nothing of it may enter the claim.
+ */
+export async function confirmPatient(known: string, read?: string): Promise<boolean> {
   if (!digitsOf(known) || !digitsOf(read) || digitsOf(known) === digitsOf(read)) return true
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '주민등록번호가 다릅니다',
-    text: `입력된 번호: ${shown(known)}\n처방전의 번호: ${shown(read!)}\n잘못 읽었거나 다른 사람의 처방전일 수 있습니다.`,
+    text: `입력된 번호: ${shown(known)}\n처방전의 번호: ${shown(read!)}\n잘못 읽었거나 다른 사람의 처방전일 수 있습니다. 그대로 두면 처방전의 내용을 입력하지 않습니다.`,
     ok: '처방전의 번호로 바꾸기',
     cancel: '그대로 두기',
     focus: 'cancel',
   })
   return answer === 'ok'
 }
+
+/** The specialist's number of the previous doctor must not stay beside a new doctor. */
+export function clearOldSpecialist<Doctor extends { doctorLicense?: string; specialistLicense?: string }>(
+  claim: Doctor,
+  found: Partial<Doctor>,
+): boolean {
+  const isNew = !!found.doctorLicense && found.doctorLicense !== claim.doctorLicense
+  const isStale = isNew && !found.specialistLicense && !!claim.specialistLicense
+  if (isStale) Object.assign(found, { specialistLicense: '' })
+  return isStale
+}
+export const SPECIALIST_CLEARED =
+  '의사가 바뀌었는데 전문의 자격번호를 읽지 못해 비웠습니다. 직접 입력해주세요.'
 
 interface Shown {
   label: string

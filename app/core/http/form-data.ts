@@ -40,11 +40,11 @@ function fitWithin(width: number, height: number, maxWidth: number, maxHeight: n
   return [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))]
 }
 
-/** Draws an image in another size and returns its encoder; null if the file is no readable image. */
-async function redraw(file: File, sizeOf: (width: number, height: number) => [number, number]) {
-  const picture = file.type.startsWith('image/') && (await createImageBitmap(file).catch(() => null))
-  if (!picture) return null
-  const [width, height] = sizeOf(picture.width, picture.height)
+const decode = async (file: File): Promise<ImageBitmap | null> =>
+  file.type.startsWith('image/') ? createImageBitmap(file).catch(() => null) : null
+
+/** Draws an image in another size and returns its encoder. */
+function draw(picture: ImageBitmap, [width, height]: [number, number]) {
   const canvas = document.createElement('canvas')
   canvas.width = width
   canvas.height = height
@@ -52,6 +52,12 @@ async function redraw(file: File, sizeOf: (width: number, height: number) => [nu
   picture.close()
   return (type: string, quality: number) =>
     new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, quality))
+}
+
+/** Null if the file is no readable image. */
+async function redraw(file: File, sizeOf: (width: number, height: number) => [number, number]) {
+  const picture = await decode(file)
+  return picture && draw(picture, sizeOf(picture.width, picture.height))
 }
 
 /** Scales an image down; other and unreadable files are returned unchanged. */
@@ -84,11 +90,31 @@ export async function compressForOcr(file: File): Promise<File> {
   return jpeg ? new File([jpeg], file.name, { type: jpeg.type }) : file
 }
 
-/** Copies a form with its images scaled down, but still readable. */
+/** Long side of an A4 page at 200 dpi, in pixels. Below that small print on a fax becomes unreadable. */
+const PAGE_EDGE = 2340
+
+/** Scales a photographed document down to 200 dpi. Smaller images and other files stay unchanged. */
+async function shrinkDocument(file: File): Promise<File> {
+  if (!file.type.startsWith('image/')) return file
+  const picture = await decode(file)
+  if (!picture) throw new RefusedPayload(unreadableImage(file))
+  const { width, height } = picture
+  if (Math.max(width, height) <= PAGE_EDGE) {
+    picture.close()
+    return file
+  }
+  const result = await draw(picture, fitWithin(width, height, PAGE_EDGE, PAGE_EDGE))(file.type, 0.85)
+  return result ? new File([result], file.name, { type: result.type, lastModified: Date.now() }) : file
+}
+
+export const unreadableImage = ({ name }: File): string =>
+  `"${name}"은(는) 읽을 수 없는 사진입니다. 다른 사진을 선택해주세요.`
+
+/** Copies a form of documents with its large photos scaled down. Unreadable ones are refused. */
 export async function withSmallPictures(form: FormData): Promise<FormData> {
   const small = new FormData()
   for (const [name, value] of form) {
-    small.append(name, typeof value === 'string' ? value : await compressImage(value, 1200, 900, 0.8))
+    small.append(name, typeof value === 'string' ? value : await shrinkDocument(value))
   }
   return small
 }

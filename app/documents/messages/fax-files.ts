@@ -1,6 +1,9 @@
 import { guessDocumentType } from '@/claims'
+import { RefusedPayload } from '@/core'
+import { unreadableImage } from '@/core/http/form-data'
+import { openPdfDocument } from '@/core/pdf'
 import { fetchDocument } from '../files/order-documents'
-import { toFaxImageFile } from './pictures/convert'
+import { isPdf, toFaxImageFile } from './pictures/convert'
 
 /** A paper that lies with an order, or a file from the disk. */
 export interface Paper {
@@ -17,14 +20,27 @@ export const isIdentityCard = ({
 }: Pick<Paper, 'documentType' | 'fileName'>): boolean =>
   (documentType || guessDocumentType(fileName)) === '신분증'
 
-/** A paper as it goes by fax: pictures in black and white, so that the receiving machine cannot spoil them. */
+/**
+ * A document as it is faxed. Images are converted to black and white, because receiving machines do it worse. A file that
+ * cannot be opened is refused: the fax would arrive without its page and count as sent.
+ */
 export async function faxFile(paper: Paper): Promise<File> {
   const file = paper.file ?? (await fetchDocument(paper))
+  if (isPdf(file)) await assertOpens(file)
   if (!file.type.startsWith('image/')) return file
   try {
     return await toFaxImageFile(isIdentityCard(paper) ? 'photo' : 'scan', file)
   } catch (error) {
+    const picture = await createImageBitmap(file).catch(() => null)
+    if (!picture) throw new RefusedPayload(unreadableImage(file))
+    picture.close()
     console.warn(`${paper.fileName} goes as it is:`, (error as Error).message)
     return file
   }
+}
+
+async function assertOpens(file: File): Promise<void> {
+  const document = await openPdfDocument(file).catch(() => null)
+  if (!document) throw new RefusedPayload(`"${file.name}" 파일이 열리지 않아 보낼 수 없습니다.`)
+  await document.loadingTask.destroy()
 }

@@ -7,6 +7,7 @@ import {
   isCancelled,
   kindOf,
   mayIssueBeside,
+  printDocument,
   sendToTaxOffice,
   tellIssuingFault,
   viewDocument,
@@ -50,7 +51,9 @@ export function useOrderDocuments(order: PaperOrder) {
     isTouched: (): boolean => KINDS.some((kind) => contentOf(kind) !== settled.get(kind)),
     load,
     issue,
-    send,
+    send: () => send(),
+    view: () => withNewest((document) => viewDocument(document, state.kind)),
+    print: () => withNewest((document) => printDocument(document, state.kind)),
   })
   KINDS.forEach((kind) => settled.set(kind, contentOf(kind)))
 
@@ -143,9 +146,20 @@ export function useOrderDocuments(order: PaperOrder) {
     return shot.success ? `data:image/png;base64,${shot.imageData}` : ''
   }
 
-  async function send(): Promise<void> {
-    const document = state.newest
-    if (!document) return viewDocument(undefined, state.kind)
+  /** Without a readable list nobody knows whether a document exists. */
+  async function withNewest(use: (document: IssuedDocument | undefined) => unknown): Promise<void> {
+    if (state.phase === 'ready') return void (await use(state.newest))
+    const text =
+      state.phase === 'loading'
+        ? '발행 내역을 불러오는 중입니다.'
+        : '발행 내역을 불러오지 못했습니다. 다시 시도해주세요.'
+    await $dialog.alert('warning', '발행 내역 확인 필요', text)
+  }
+
+  const send = () =>
+    withNewest((document) => (document ? sendPicture(document) : viewDocument(undefined, state.kind)))
+
+  async function sendPicture(document: IssuedDocument): Promise<void> {
     const busy = $dialog.busy('팝빌 문서 캡처 중...', '문서를 캡처하고 있습니다.')
     const url = await pictureOf(document).catch(() => '')
     busy.close()

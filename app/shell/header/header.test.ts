@@ -249,7 +249,7 @@ describe('notices about expiring prescriptions', () => {
   })
 
   test('are fetched after a sign-in, checked once a day, and do not return once deleted', async () => {
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
     answers['prescription-logs'] = ok({ data: [log(1), log(2, 'failed')] })
     session.number = 2
     const header = await showHeader()
@@ -270,6 +270,8 @@ describe('notices about expiring prescriptions', () => {
     await vi.advanceTimersByTimeAsync(1000)
     expect(askedFor('check-prescription')).toHaveLength(1)
     expect(filed()).toEqual([[1, 'info']])
+    await vi.advanceTimersByTimeAsync(25 * 60 * 60_000)
+    expect(askedFor('check-prescription')).toHaveLength(2)
   })
 
   test('that no longer fit do not replace newer messages', async () => {

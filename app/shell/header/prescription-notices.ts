@@ -10,7 +10,22 @@ const MAX_DISMISSALS = 200
 /** The UTC day starts at nine in Korea, so that a check at eight does not prevent the one after nine. */
 const today = () => new Date().toISOString().slice(0, 10)
 
-/** Runs after a sign-in. Failures are only logged. */
+const RECHECK_MS = 30 * 60_000
+
+/** Checks after a sign-in and on every further day of the session. Returns the function that ends it. */
+export function startPrescriptionChecks(isSignIn: boolean): () => void {
+  const first = isSignIn ? setTimeout(triggerPrescriptionCheck, 1000) : undefined
+  const next = setInterval(() => {
+    if (localStorage.getItem(`lastPrescriptionCheck_${companyKey()}`) !== today())
+      void triggerPrescriptionCheck()
+  }, RECHECK_MS)
+  return () => {
+    clearTimeout(first)
+    clearInterval(next)
+  }
+}
+
+/** Failures are only logged. */
 export async function triggerPrescriptionCheck(): Promise<void> {
   const companykey = $globalState.company_key
   if (!companykey) return console.log('[처방전 알림] companykey 없음 - 체크 건너뜀')

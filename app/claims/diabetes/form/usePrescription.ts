@@ -1,7 +1,14 @@
 import { mergeEdits } from '@/core'
 import { compressForOcr } from '@/core/http/form-data'
 import { recognisePrescription } from '@/orders'
-import { isPdf, mayTakeNumber, tellReading, usePrescriptions } from '../../form/usePrescriptions'
+import {
+  clearOldSpecialist,
+  confirmPatient,
+  isPdf,
+  SPECIALIST_CLEARED,
+  tellReading,
+  usePrescriptions,
+} from '../../form/usePrescriptions'
 import { readDiabetesPrescription } from '../reading'
 import type { DiabetesClaimForm } from '../record'
 import type { DiabetesForm } from './diabetes-form'
@@ -23,14 +30,15 @@ export function usePrescription(form: DiabetesForm) {
         return tellReading('warning', '분석 결과 없음', text)
       }
       const { claim } = form
-      if (!(await mayTakeNumber(claim.residentNumber, found.residentNumber))) delete found.residentNumber
-      if (claim !== form.claim) return
+      if (!(await confirmPatient(claim.residentNumber, found.residentNumber)) || claim !== form.claim) return
+      const isCleared = clearOldSpecialist(claim, found)
       // What was typed while the machine read is not taken back.
       const { merged } = mergeEdits(before, form.claim, { ...before, ...found })
       const taken = names.filter((name) => merged[name] === found[name])
       Object.assign(form.claim, merged)
       form.marks = Object.fromEntries(taken.map((name) => [name, 'ai']))
-      return tellReading('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
+      await tellReading('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
+      if (isCleared) await tellReading('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
     }
   }
 

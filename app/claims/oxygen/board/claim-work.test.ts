@@ -122,6 +122,7 @@ const file = (name: string, type: string, size = 3) =>
 const LIMIT = 10 * 1024 * 1024
 
 test('files go to the order, but none where one is too large', async () => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 1, height: 1, close() {} }))
   const sent = () => asked.filter(([on]) => on === 'POST /orderImageUpload/:orderId').length
   const [png, text] = [file('a.png', 'image/png', LIMIT), file('b.txt', 'text/plain')]
   await uploadFilesForPatientSilent(patient(1), [png, text])

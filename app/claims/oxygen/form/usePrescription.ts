@@ -2,7 +2,14 @@ import { $dialog, ask, escapeHtml } from '@/core'
 import { periodEnd } from '@/core/days'
 import { compressForOcr } from '@/core/http/form-data'
 import { loadPdfRenderer, openPdfDocument, renderPdfPageToPng } from '@/core/pdf'
-import { isPdf, mayTakeNumber, tellReading, usePrescriptions } from '../../form/usePrescriptions'
+import {
+  clearOldSpecialist,
+  confirmPatient,
+  isPdf,
+  SPECIALIST_CLEARED,
+  tellReading,
+  usePrescriptions,
+} from '../../form/usePrescriptions'
 import { readPrescription } from '../prescription'
 import { GAS_RESULTS, SATURATION_RESULTS, type OxygenClaimForm } from '../record'
 import { clearSide, usageEnd } from '../sides'
@@ -35,9 +42,11 @@ export function usePrescription(form: ClaimFormState) {
     if (!found) return () => tellReading('info', '수동 입력 필요', '일부 정보를 수동으로 입력해주세요.')
     return async () => {
       const { claim } = form
-      if (!(await mayTakeNumber(claim.residentNumber, found.residentNumber))) delete found.residentNumber
-      if (claim === form.claim) fill(found)
-      return tellReview(testResultReview)
+      if (!(await confirmPatient(claim.residentNumber, found.residentNumber)) || claim !== form.claim) return
+      const isCleared = clearOldSpecialist(claim, found)
+      fill(found)
+      await tellReview(testResultReview)
+      if (isCleared) await tellReading('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
     }
   }
 

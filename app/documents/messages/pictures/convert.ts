@@ -1,4 +1,5 @@
 import { RefusedPayload } from '@/core'
+import { unreadableImage } from '@/core/http/form-data'
 import { drawPdfPage, openPdfDocument } from '@/core/pdf'
 import { nameWithoutExtension } from '../../files/order-documents'
 import { convert as convertHere, MESSAGE_PICTURE_BYTES, type Conversion } from './conversions'
@@ -90,6 +91,6 @@ export async function messagePicture(file: File): Promise<File> {
     return file
   } catch (error) {
     console.error('이미지 변환 실패:', (error as Error).message)
-    throw new RefusedPayload(`"${file.name}"은(는) 읽을 수 없는 사진입니다. 다른 사진을 선택해주세요.`)
+    throw new RefusedPayload(unreadableImage(file))
   }
 }
