@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { $format, formatBnum, todayInKorea } from './format'
 import * as labels from './status-labels'
 
@@ -35,6 +35,13 @@ test.each([
   [undefined, '-'],
   [null, '-'],
 ])('the count %s is written %s', (count, written) => expect($format.count(count)).toBe(written))
+
+test.each(['Asia/Seoul', 'America/New_York'])('a day stays the same on a computer in %s', (zone) => {
+  vi.stubEnv('TZ', zone)
+  const days = ['2026-03-09', '2026-03-09 00:10:00', '2026-03-08T15:10:00Z', '2026-03-09T00:10:00+09:00']
+  expect(days.map($format.dateString)).toEqual(days.map(() => '2026-03-09'))
+  vi.unstubAllEnvs()
+})
 
 test('money is whole won with separators, days are local', () => {
   expect($format.price(1234567.6)).toBe('1,234,568')

@@ -18,6 +18,10 @@ export function formatBnum(value: unknown): string {
   return String(value ?? '').replace(/^(\d{3})(\d{2})(\d{5})$/, '$1-$2-$3')
 }
 
+/** JavaScript reads a day without a time as midnight in UTC, which is the day before in America. */
+const DAY_ONLY = /^\d{4}-\d\d-\d\d$/
+const WITH_ZONE = /T.*(Z|[+-]\d\d:?\d\d)$/
+
 export const $format = {
   /** Thousands separators, whole won. */
   price: (value: number | string | null | undefined): string => {
@@ -29,9 +33,14 @@ export const $format = {
   /** "-" for null and undefined; texts stay unchanged. */
   count: (value: number | string | null | undefined): string =>
     typeof value === 'number' ? whole.format(value) : (value ?? '-'),
-  /** "YYYY-MM-DD" in local time. */
-  dateString: (value: string | number | Date | null | undefined): string =>
-    value === null || value === undefined || value === '' ? '' : dateTextFormatter.stringify(new Date(value)),
+  /** "YYYY-MM-DD". Texts of the server give the day in Korea, a `Date` that of the computer. */
+  dateString: (value: string | number | Date | null | undefined): string => {
+    if (value === null || value === undefined || value === '') return ''
+    const date = new Date(typeof value === 'string' ? value.replace(DAY_ONLY, '$&T00:00') : value)
+    return typeof value === 'string' && WITH_ZONE.test(value) && !Number.isNaN(+date)
+      ? todayInKorea(date)
+      : dateTextFormatter.stringify(date)
+  },
   dateType: (date: Date): string => dateTextFormatter.stringify(date),
   /** "2026-11-20 ~ 12-19"; the second year only if it differs, "-" for a missing day. */
   period: (start: string | null | undefined, end: string | null | undefined): string => {

@@ -1,5 +1,6 @@
 import { computed, onBeforeUnmount, reactive, ref, toRaw, watch } from 'vue'
 import { $dialog, searchAddress, $toast } from '@/core'
+import { today } from '@/core/today'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import type { OrderLine } from '../shared/line'
 import { toDraft, useBulkDraft } from './bulk-draft'
@@ -9,6 +10,7 @@ import {
   hasCustomer,
   isLocked,
   isSent,
+  isUntouched,
   takeClient,
   takeInstitution,
   type BulkOrderRow,
@@ -26,6 +28,10 @@ export function useBulkTable() {
   // The rows themselves; each row on the screen tells of its own changes.
   watch(() => [...rows], draft.saveSoon)
   onBeforeUnmount(draft.flush)
+
+  watch(today, (day) => {
+    for (const row of rows) if (isUntouched(row)) row.orderdate = day
+  })
 
   async function open() {
     const kept = await draft.loadFromStorage()

@@ -12,6 +12,8 @@ import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
  * typed?), set aside when the session ends, and taken up again. Days are "YYYY-MM-DD", or empty for none.
  */
 export interface OrderDraft {
+  /** The day whose proposals the form holds. */
+  startedOn: string
   client_data_obj: ClientData
   postcode_obj: Addresses
   /** The lines, always this one list: the product picker works on it, too. */
@@ -99,6 +101,7 @@ const DEFAULT_CUSTOMER = '매장'
 export function blankDraft(today: string, manager: string): OrderDraft {
   const yearEnd = endOf(oneYearEnd, today)
   return {
+    startedOn: today,
     client_data_obj: {
       orderdate: today,
       name: DEFAULT_CUSTOMER,
@@ -152,6 +155,17 @@ export function blankDraft(today: string, manager: string): OrderDraft {
 }
 
 /** What nobody has entered: how lines are shown, and choices that are fetched for them. */
+/** An order that is finished on a later day has the later day wherever nobody has changed the proposed one. */
+export function moveProposedDays(draft: OrderDraft, today: string): void {
+  // An order that was sent may be stored already.
+  if (!draft.startedOn || draft.startedOn === today || draft.delivery.sent) return
+  const [before, now] = [draft.startedOn, today].map((day) => blankDraft(day, '').client_data_obj)
+  const client = draft.client_data_obj
+  for (const name of Object.keys(now) as (keyof ClientData)[])
+    if (client[name] === before[name]) client[name] = now[name]
+  draft.startedOn = today
+}
+
 const notEntered = new Set(['_selected', '_expanded', 'colors', 'sizes', 'delivery'])
 
 /** The content of a draft as one text: two drafts with the same text hold the same. */

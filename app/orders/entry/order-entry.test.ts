@@ -7,7 +7,7 @@ import type { RentalType } from '../shared/order-record'
 import { copyOrderFields } from './copied-order'
 import { isSameCustomer } from './customer'
 import { toDiabetesClaim, toOrderRecord } from './order-body'
-import { blankDraft, type OrderDraft } from './order-draft'
+import { blankDraft, moveProposedDays, type OrderDraft } from './order-draft'
 
 beforeAll(() => void Object.assign($globalState, { id: 'staff', company_key: 11 }))
 
@@ -93,6 +93,15 @@ describe('the order that is sent', () => {
       companykey: 11,
       ...expected,
     })
+  })
+
+  test('an order that is finished on another day keeps only the days that somebody chose', () => {
+    const draft = blankDraft('2024-03-31', '')
+    draft.client_data_obj.oxygen_start = '2024-03-15'
+    moveProposedDays(draft, '2024-04-01')
+    const { oxygen_start, ...days } = blankDraft('2024-04-01', '').client_data_obj
+    expect(draft.client_data_obj).toEqual({ ...days, oxygen_start: '2024-03-15' })
+    expect(oxygen_start).toBe('2024-04-01')
   })
 
   test('the claim of a new diabetes order says whether it is for sensors', () => {

@@ -2,7 +2,7 @@ import { inject, provide, reactive, watch, type InjectionKey } from 'vue'
 import { $dialog, $globalState, isDemoAccount, openScreen, todayInKorea } from '@/core'
 import type { OrderCopyHandoff } from './copied-order'
 import { useDiabetes } from './diabetes/useDiabetes'
-import { blankDraft, type OrderDraft } from './order-draft'
+import { blankDraft, moveProposedDays, type OrderDraft } from './order-draft'
 import { useKeptDraft } from './set-aside'
 import { useClaimCopy } from './useClaimCopy'
 import { useCustomer } from './useCustomer'
@@ -25,6 +25,7 @@ export function createOrderForm(options: {
 }) {
   const draft: OrderDraft = reactive(options.draft ?? blankDraft(todayInKorea(), $globalState.manager_name))
   const client = draft.client_data_obj
+  moveProposedDays(draft, todayInKorea())
 
   const lines = useOrderLines(draft)
   const scanner = useScanner(lines.handleScan)

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import CalendarPanel from './CalendarPanel.vue'
 import DateField from './DateField.vue'
@@ -14,6 +14,18 @@ test('a complete day applies while typing, an incomplete or out-of-range one doe
     await input.trigger('input')
   }
   expect(field.emitted('update:modelValue')).toEqual([['2026-01-02']])
+})
+
+test('a chosen preset stays chosen at midnight', async () => {
+  vi.useFakeTimers({ now: new Date('2026-12-30T14:59:50Z') })
+  vi.resetModules()
+  const { default: DateRange } = await import('./DateRange.vue')
+  const spans = ['2026-12-30', '2026-12-29'].map((day) => ({ start: day, end: day }))
+  const ranges = spans.map((modelValue) => mount(DateRange, { props: { modelValue, presets: ['today'] } }))
+  await vi.advanceTimersByTimeAsync(15_000)
+  const tomorrow = { start: '2026-12-31', end: '2026-12-31' }
+  expect(ranges.map((range) => range.emitted('preset'))).toEqual([[['today', tomorrow]], undefined])
+  vi.useRealTimers()
 })
 
 test.each([

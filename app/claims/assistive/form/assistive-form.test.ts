@@ -29,6 +29,7 @@ const rowOf = ({ residentNumber, ...sent }: Record<string, unknown>): AssistiveC
 })
 
 beforeEach(() => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 1, height: 1, close() {} }))
   $globalState.company_key = 1
   ;[rows, battery, isAway] = [[], null, false]
   afterwards = (row) => (rows = [row])
