@@ -56,6 +56,37 @@ test('a service has one connection, changed where it stands; the stored password
   await press('닫기', services)
 })
 
+test('a firm that has joined Barobill already is led to the check that connects it', async () => {
+  const { records } = server.as()
+  records.remove('service_connections', { apiType: 'barobill' })
+  await card('회사 정보')
+    .getByRole('button', { name: /관리|서비스 등록/ })
+    .last()
+    .click()
+  const services = dialog('서비스 연결 관리')
+  await services.getByLabel('서비스 선택').selectOption({ label: '바로빌 (통장내역조회, 계좌조회)' })
+  const { bnum } = server.as().allRecords.get('companies', server.as().company)!
+  const typed = {
+    사업자번호: bnum,
+    회사명: '한빛',
+    대표자명: '한지우',
+    이름: '한지우',
+    아이디: 'hanbit',
+    비밀번호: 'x',
+  }
+  for (const [name, value] of Object.entries(typed))
+    await services.getByLabel(new RegExp(name)).first().fill(value)
+  server.next('POST /barobill/RegistCorp', { refused: 200, reply: { message: '이미 가입된 회원사입니다.' } })
+  await press('등록', services)
+  await dialog('오류').getByText('"연결 확인"을 누르면').waitFor()
+  await press('확인', dialog('오류'))
+  await press('연결 확인', services.getByRole('listitem').filter({ hasText: '바로빌' }))
+  await press('확인', dialog('연결 확인 완료'))
+  expect(records.list('service_connections', { apiType: 'barobill' })).toHaveLength(1)
+  await press('닫기', services)
+  await press('닫기', dialog('저장하지 않고 닫을까요?'))
+})
+
 test('papers arrive one by one; the one that does not stays to be sent again', async () => {
   await press('문서 등록', card('회사 정보'))
   const papers = dialog('보장구 문서 관리')

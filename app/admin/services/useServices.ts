@@ -1,11 +1,23 @@
 import type { ServiceConnection } from '@bridge/server'
 import { computed, ref, watch } from 'vue'
-import { $dialog, $globalState, ask, dialogParagraph, dialogSection, dialogTable, showFailure } from '@/core'
+import {
+  $dialog,
+  $globalState,
+  ask,
+  dialogParagraph,
+  dialogSection,
+  dialogTable,
+  RefusedPayload,
+  showFailure,
+} from '@/core'
+import { digitsOf } from '@/core/digits'
 import { openWindow, relayAccount } from '@/documents'
 import { useForm, useQuery } from '@/shell/ui'
 import { faultsOf, fieldsOf, SERVICES, SERVICE_TYPES, type ServiceType } from './service'
 
 const silent = { silent: true }
+const ALREADY_MEMBER =
+  '이미 바로빌에 가입된 사업자입니다.\n아래 서비스 목록에서 바로빌의 "연결 확인"을 누르면 연결됩니다.'
 const ownNumber = () => String($globalState.company_bnum ?? '').trim()
 
 /** The company's logins at the outside services: one for each, changed where it stands. */
@@ -79,7 +91,21 @@ export function useServices(updated: () => void) {
         email: fields.barobillEmail,
       },
       silent,
-    )
+    ).catch(async (error: unknown) => {
+      throw (await isOwnFirmMember()) ? new RefusedPayload(ALREADY_MEMBER) : error
+    })
+
+  /** An earlier try may have joined without storing the connection. */
+  async function isOwnFirmMember(): Promise<boolean> {
+    const corpNum = ownNumber()
+    if (digitsOf(corpNum) !== digitsOf(fields.barobillCorpNum)) return false
+    const reply = await ask(
+      'POST /barobill/CheckCorpIsMember',
+      { corpNum, checkCorpNum: corpNum },
+      silent,
+    ).catch(() => null)
+    return reply?.isMember ?? false
+  }
 
   async function beginAccount(): Promise<void> {
     if (!(await form.mayClose())) return
