@@ -7,6 +7,10 @@ const jobs: Record<string, { title: string; load: () => Promise<ResumableJob> }>
     title: '대여 연장과 결제',
     load: async () => (await import('./rentals/detail/extension')).extension,
   },
+  collection: {
+    title: '회수등록과 자동이체 해지',
+    load: async () => (await import('./orders/collection/collection-job')).collection,
+  },
   accountPayment: {
     title: '발송한 가상계좌의 결제 이력',
     load: async () => (await import('./payments/accounts/sent-payment')).accountPayment,

@@ -39,3 +39,10 @@ test.each<[string, (Error | undefined)[], string[], number]>([
   await Promise.all([again.resume(7), again.resume(7)])
   expect([done, start().pending(7)]).toEqual([expected, null])
 })
+
+test('an expired session discards no job whose first step may have been executed', async () => {
+  faults = [networkError(), Object.assign(refusal(401), { _globallyHandled: true })]
+  await expect(start().run(7, { order: 7 })).rejects.toThrow()
+  await expect(start().resume(7)).rejects.toThrow()
+  expect(start().pendingIds()).toEqual(['7'])
+})

@@ -1,4 +1,5 @@
 import { companyKey } from './global-state'
+import { isReported } from './failure'
 import { RefusedPayload } from './http/error'
 import { isOutcomeUnknown } from './http/write'
 
@@ -29,17 +30,18 @@ export function resumableJob<Work extends object>(name: string, steps: readonly 
   const store = (key: string, job: StoredJob<Work>) => localStorage.setItem(key, JSON.stringify(job))
   const loadJob = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null') as StoredJob<Work> | null
 
-  /** Runs the remaining steps of a stored job. */
-  async function runSteps(key: string, isRetry: boolean): Promise<Work | null> {
+  /** Runs the remaining steps of a stored job. `first` replaces the first step. */
+  async function runSteps(key: string, isRetry: boolean, first = steps[0]): Promise<Work | null> {
     for (let job = loadJob(key); job; isRetry = false) {
       const { next, work } = job
       if (next === steps.length) {
         localStorage.removeItem(key)
         return work
       }
-      const result = await steps[next](work, isRetry).catch((error) => {
-        // The first write was refused, so there is nothing to resume.
-        if (next === 0 && !isOutcomeUnknown(error)) localStorage.removeItem(key)
+      const result = await (next ? steps[next] : first)(work, isRetry).catch((error) => {
+        // The first write was refused, so there is nothing to resume. An expired session says nothing about an earlier try.
+        const isRefused = !isOutcomeUnknown(error) && !(isRetry && isReported(error))
+        if (next === 0 && isRefused) localStorage.removeItem(key)
         throw error
       })
       job = { next: next + 1, work: { ...work, ...(result as Partial<Work>) } }
@@ -61,13 +63,16 @@ export function resumableJob<Work extends object>(name: string, steps: readonly 
     /**
      * Rejects with the error that stopped it. If the first step was refused, nothing is left to resume. Also rejects
      * while an earlier job for `id` is unfinished.
+     *
+     * `first` replaces the first step, for a write whose input must not be stored. After an interruption the first step
+     * then only checks whether that write was executed, and throws a `RefusedPayload` if not.
      */
-    async run(id: number | string, work: Work): Promise<Work> {
+    async run(id: number | string, work: Work, first?: Step<Work>): Promise<Work> {
       const key = prefix() + id
       const finished = await once(key, async () => {
         if (loadJob(key)) throw new RefusedPayload('먼저 시작한 작업이 아직 끝나지 않았습니다.')
         store(key, { next: 0, work })
-        return runSteps(key, false)
+        return runSteps(key, false, first)
       })
       return finished ?? work
     },

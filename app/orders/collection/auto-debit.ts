@@ -13,6 +13,8 @@ import {
   emitPageEvent,
   escapeHtml,
   failureReason,
+  isOutcomeUnknown,
+  isReported,
   isDemoAccount,
   refusalOf,
 } from '@/core'
@@ -45,7 +47,8 @@ const UNCERTAIN_HINT = `주민번호가 없어 같은 사람인지 확인할 수
 const STAYS_ENDED = '회수를 취소해도 해지된 자동이체는<br>되살아나지 않습니다.'
 const PAYS_SO = '이 환자는 CMS 자동이체로 대여료를 내고 있습니다.'
 
-function autoDebitMemberLabel({ recipient, memberName }: TransferMember): string {
+type Payer = Pick<TransferMember, 'recipient' | 'memberName'>
+function autoDebitMemberLabel({ recipient, memberName }: Payer): string {
   const patient = recipient?.name || memberName || ''
   return memberName && memberName !== patient ? `${patient}님 (납부자 ${memberName})` : `${patient}님`
 }
@@ -150,32 +153,44 @@ export async function confirmAutoDebitForPartialReturn(
   return { ...plan, asked: true, members: choice === 'both' ? plan.members : [] }
 }
 
-/** After a collection: ends the transfers, one after the other, and tells of each. */
-export async function terminateAutoDebits(orderId: number, { members, held }: AutoDebitPlan): Promise<void> {
+export function notifyHeld({ held }: AutoDebitPlan): void {
   for (const one of held) {
-    $notify(
-      'warning',
-      'CMS 자동이체 해지 보류',
-      heldNotice(autoDebitMemberLabel(one), one.pendingWithdrawals),
-    )
+    const text = heldNotice(autoDebitMemberLabel(one), one.pendingWithdrawals)
+    $notify('warning', 'CMS 자동이체 해지 보류', text)
   }
-  for (const one of members) {
-    const label = autoDebitMemberLabel(one)
+}
+
+/**
+ * Ends the transfers of these members, one after the other, and reports each. Rejects if an outcome is unknown; it can
+ * then be called again.
+ */
+export async function terminateAutoDebits(orderId: number, memberIds: readonly string[]): Promise<void> {
+  const { members = [], terminated = [] } = (
+    await ask('GET /thebill/returnTermination', { orderId }, options)
+  ).data
+  let unfinished: unknown
+  for (const memberId of memberIds) {
+    const member = members.find((one) => one.memberId === memberId)
+    const ended = terminated.find((one) => one.memberId === memberId)
+    const label = autoDebitMemberLabel(member ?? { memberName: ended?.memberName ?? memberId })
     try {
-      await ask('POST /thebill/returnTermination', { orderId, memberId: one.memberId }, options)
+      if (!ended) await ask('POST /thebill/returnTermination', { orderId, memberId }, options)
       emitPageEvent('refresh-cms-members')
       $notify('success', 'CMS 자동이체 해지 완료', label)
     } catch (error) {
       const said = refusalOf(error) as { code?: unknown; pendingWithdrawals?: number }
       if (said.code === 'PENDING_WITHDRAWAL') {
         $notify('warning', 'CMS 자동이체 해지 보류', heldNotice(label, said.pendingWithdrawals ?? 1))
-        continue
+      } else if (isOutcomeUnknown(error) || isReported(error)) {
+        unfinished = error
+      } else {
+        const reason = failureReason(error, (error as Error).message)
+        const text = `${label}\n회수는 완료됐습니다. 결제관리 > CMS 에서 직접 해지하세요.\n(${reason})`
+        $notify('warning', 'CMS 자동이체 해지 실패', text)
       }
-      const reason = failureReason(error, (error as Error).message)
-      const text = `${label}\n회수는 완료됐습니다. 결제관리 > CMS 에서 직접 해지하세요.\n(${reason})`
-      $notify('warning', 'CMS 자동이체 해지 실패', text)
     }
   }
+  if (unfinished) throw unfinished
 }
 
 /** Whose transfers pay for an order, also those of whom nobody can tell for certain. */

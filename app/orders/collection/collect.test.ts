@@ -1,44 +1,105 @@
-import { afterEach, expect, test, vi } from 'vitest'
-import { $dialog, $globalState, onPageEvents } from '@/core'
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { $dialog, globalMessageSystem, onPageEvents } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import { collectDevices } from './collect'
+import { collection } from './collection-job'
 
-afterEach(() => vi.restoreAllMocks())
+const line = lineOfItem(itemOfStock({ num: 1_000_002, name3: 'HC-500', target: '대여', price2: 5 }))
+const choice = { lines: [line], returnDate: '2027-01-01', returnManager: '이바다' }
+const member = { memberId: '7', memberName: '김하늘', pendingWithdrawals: 0 }
+const end = 'POST /thebill/returnTermination'
 
-test.each<[string, () => Error, number, boolean, id?: string]>([
-  ['registered though the answer was lost', networkError, 1, true],
-  ['never registered', networkError, 0, false],
-  ['refused', () => refusal(409), 0, false],
-  ['registered by the demo login', networkError, 1, true, 'test'],
-])('a collection that was %s: the transfer ends with it alone', async (_, failure, after, isBack, id) => {
-  $globalState.id = id ?? 'kim'
-  const isEnded = isBack && !id
+let isCollected: boolean
+let register: () => void
+let terminate: () => void
+let asked: ReturnType<typeof fakeServer>
+const sent = (on: string) => asked.filter(([path]) => path === on).length
+
+beforeEach(() => {
+  localStorage.clear()
+  globalMessageSystem.setUserId('admin')
+  globalMessageSystem.messages.splice(0)
+  isCollected = false
+  terminate = () => {}
+  register = () => void (isCollected = true)
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
-  const line = lineOfItem(itemOfStock({ num: 1_000_002, name3: 'HC-500', target: '대여', price2: 5 }))
-  const choice = { lines: [line], returnDate: '2027-01-01' }
   // The form stays open with what was typed until the collection is registered; here it is then given up.
   vi.spyOn($dialog, 'form').mockImplementation(async (_, __, { store }) =>
     (await store!(choice as never)) ? (choice as never) : null,
   )
-  let collections = 0
-  const member = { memberId: '7', memberName: '김하늘', pendingWithdrawals: 0 }
-  const asked = fakeServer({
+  asked = fakeServer({
     'GET /companyMember/:companykey': () => ({ data: [] }),
     'GET /thebill/returnTermination': () => ({ data: { members: [member] } }),
-    'GET /checkReturnStatus/:orderId': () => ({ isReturned: collections > 0 }),
-    'POST /registerReturn': () => {
-      collections = after
-      throw failure()
-    },
-    'POST /thebill/returnTermination': () => ({}),
+    'GET /checkReturnStatus/:orderId': () => ({
+      isReturned: isCollected,
+      returnInfo: isCollected ? choice : null,
+    }),
+    'POST /registerReturn': () => register(),
+    [end]: () => terminate(),
   })
+})
+afterEach(() => vi.restoreAllMocks())
+
+test.each([
+  ['registered though the answer was lost', networkError, true],
+  ['never registered', networkError, false],
+  ['refused', () => refusal(409), false],
+])('a collection that was %s: the transfer ends with it alone', async (_, failure, isBack) => {
+  register = () => {
+    isCollected = isBack
+    throw failure()
+  }
   const onChange = vi.fn()
   const stop = onPageEvents({ 'refresh-cms-members': onChange })
-  expect(await collectDevices(7, [line])).toBe(isBack)
+  // The user does not close the success message: the transfer ends all the same.
+  let closeMessage = () => {}
+  vi.mocked($dialog.alert).mockImplementation((kind) =>
+    kind === 'success' ? new Promise((resolve) => (closeMessage = resolve)) : Promise.resolve(),
+  )
+  const collecting = collectDevices(7, [line])
+  if (isBack) await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(1))
+  closeMessage()
+  expect(await collecting).toBe(isBack)
   stop()
-  expect(asked.some(([on]) => on === 'POST /thebill/returnTermination')).toBe(isEnded)
-  expect(onChange).toHaveBeenCalledTimes(isEnded ? 1 : 0)
+  expect([sent(end), onChange.mock.calls.length]).toEqual(isBack ? [1, 1] : [0, 0])
+})
+
+test('a collection of unknown outcome is checked, not sent again, and its transfer ends', async () => {
+  register = () => {
+    throw networkError()
+  }
+  expect(await collectDevices(7, [line])).toBe(false)
+  expect(JSON.stringify(localStorage)).not.toMatch(/이바다|김하늘/)
+  isCollected = true
+  expect(await collectDevices(7, [line])).toBe(true)
+  await vi.waitFor(() => expect(collection.pendingIds()).toEqual([]))
+  expect([sent('POST /registerReturn'), sent(end)]).toEqual([1, 1])
+})
+
+test.each<[string, Error, afterwards: () => void, ended: number, notice: string]>([
+  ['resumed at the next start', networkError(), () => {}, 2, 'CMS 자동이체 해지 완료'],
+  [
+    'left alone once the collection is cancelled',
+    networkError(),
+    () => (isCollected = false),
+    1,
+    '확인 필요',
+  ],
+  ['refused', refusal(409, '', { code: 'PENDING_WITHDRAWAL' }), () => {}, 1, 'CMS 자동이체 해지 보류'],
+])('the end of a transfer is %s', async (_, failure, afterwards, ended, notice) => {
+  terminate = () => {
+    throw failure
+  }
+  expect(await collectDevices(7, [line])).toBe(true)
+  const isNoticed = (text: string) => globalMessageSystem.messages.some(({ title }) => title.includes(text))
+  const isSettled = () => isNoticed('보류') || isNoticed('확인 필요')
+  await vi.waitFor(() => expect(isSettled()).toBe(true), 5000)
+  terminate = () => {}
+  afterwards()
+  for (const id of collection.pendingIds()) await collection.resume(id)
+  expect([sent(end), collection.pendingIds(), isNoticed(notice)]).toEqual([ended, [], true])
 })

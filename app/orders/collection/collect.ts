@@ -20,9 +20,10 @@ import {
   type AutoDebitPlan,
   confirmAutoDebitForPartialReturn,
   confirmCollectionCancelWithAutoDebit,
+  notifyHeld,
   planAutoDebitTermination,
-  terminateAutoDebits,
 } from './auto-debit'
+import { registerCollection, wasRegistered } from './collection-job'
 import CollectionForm, { type CollectionChoice } from './CollectionForm.vue'
 
 /** Rented devices come back from a patient, and sometimes that is taken back. The order's page and that of rentals ask here. */
@@ -63,7 +64,10 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
     plan = await confirmAutoDebitForPartialReturn(first, hasRemainingRentalLines(lines, chosen))
     if (!plan) return false
     try {
-      await ask('POST /registerReturn', { orderId, ...facts, products: chosen.map(returned) }, options)
+      if (await wasRegistered(orderId)) return true
+      const memberIds = plan.members.map(({ memberId }) => memberId)
+      const input = { orderId, ...facts, products: chosen.map(returned) }
+      await registerCollection(input, memberIds, () => ask('POST /registerReturn', input, options))
       return true
     } catch (error) {
       const note = '입력한 내용을 확인한 뒤 다시 시도하세요.<br>문제가 계속되면 관리자에게 문의하세요.'
@@ -77,6 +81,7 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
     { title: '회수등록', ok: '회수등록', cancel: '취소', width: '900px', focus: 'first', store: register },
   )
   if (!facts || !plan) return false
+  notifyHeld(plan)
   await alert(
     'success',
     '회수등록이 완료되었습니다',
@@ -86,7 +91,6 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
       ['사유', facts.returnReason || '-'],
     ]),
   )
-  await terminateAutoDebits(orderId, plan)
   return true
 }
 
