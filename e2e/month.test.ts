@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startProgram } from './start-program'
 
-const patient = { name: '윤해솔', number: '520314-2000001', phone: '010-1234-5678' }
+const patient = { name: '윤해솔', number: '530315-2000007', phone: '010-1234-5678' }
 
 /** A month in the life of a firm: one patient, from the first call until the device is back. */
 const { program, page, button, dialog, field, row } = await startProgram({
@@ -72,6 +72,8 @@ test('it is delivered, signed, invoiced and claimed', async () => {
     .getByRole('button', { name: '발행', exact: true })
     .first()
     .click()
+  // The month of the rental has only begun.
+  await button('오늘 날짜로 발행').click()
   await button('나중에 자동 전송').click()
   await close('세금계산서·현금영수증 발행')
   await close('청구 정보 입력')

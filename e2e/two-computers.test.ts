@@ -56,7 +56,7 @@ test('the only device goes to its patient once', async () => {
     await dialog('주문서 입력').getByRole('row').filter({ hasText: '숨결 산소발생기' }).waitFor()
     await page.keyboard.press('Escape')
     await field(/^고객성함/).fill('윤해솔')
-    await field(/^인정번호/).fill('520314-2000001')
+    await field(/^인정번호/).fill('530315-2000007')
     await field(/^연락처1/).fill('010-1234-5678')
     await button('산소발생기 주문').click()
     await button('고객 등록 + 주문').waitFor()
