@@ -9,14 +9,14 @@ import { startProgram } from './start-program'
 /** Two computers of a company, and what the insurer receives from both. */
 const folder = mkdtempSync(join(tmpdir(), 'corvanta-insurer-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
-const env = { CORVANTA_CRAWLERS_PAUSE: '500', CORVANTA_CRAWLERS_RECEIVED: join(folder, 'received') }
+const env = { CORVANTA_CRAWLERS_PAUSE: '200', CORVANTA_CRAWLERS_RECEIVED: join(folder, 'received') }
 const received = () => readFileSync(env.CORVANTA_CRAWLERS_RECEIVED, 'utf8').trim().split('\n')
 
 const first = await startProgram({ records: 'year', env, at: '/claim' })
 const settings = { server: await first.program.server }
 const second = await startProgram({
   settings,
-  env: { ...env, CORVANTA_CRAWLERS: MOCK_CRAWLERS },
+  env: { ...env, CORVANTA_CRAWLERS: MOCK_CRAWLERS, CORVANTA_CRAWLERS_PAUSE: '2000' },
   at: '/claim',
 })
 const both = <T>(work: (computer: typeof first) => Promise<T>) => Promise.all([first, second].map(work))
@@ -35,7 +35,7 @@ async function choose({ page, button }: typeof first, count: number) {
 test('claims that two people start in the same second reach the insurer once', async () => {
   const starts = await both((computer) => choose(computer, 12))
   await Promise.all(starts.map((start) => start.click()))
-  await both(({ notice }) => notice('청구 자동화가 완료되었습니다').waitFor())
+  await both(({ notice }) => notice('청구 자동화가 완료되었습니다').waitFor({ timeout: 50_000 }))
   expect(received()).toHaveLength(12)
   expect(new Set(received()).size).toBe(12)
 })

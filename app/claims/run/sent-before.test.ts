@@ -1,0 +1,37 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { $dialog } from '@/core'
+import { failureList } from '@/testing/failure-list'
+import { fakeServer } from '@/testing/fake-server'
+import type { ClaimRef } from './claim-log'
+import { askAboutSentClaim } from './sent-before'
+
+afterEach(() => void vi.restoreAllMocks())
+
+const claim = (kind: ClaimRef['kind']): ClaimRef => ({
+  kind,
+  step: '청구등록',
+  id: 3,
+  orderId: 7,
+  name: '김하늘',
+})
+
+test.each([
+  ['oxygen', 'ok', { again: true }, 1],
+  ['oxygen', null, null, 1],
+  // Their board lists no failures.
+  ['assistance', 'other', null, 0],
+] as const)(
+  'a colleague’s %s claim of unknown outcome is asked about: %s',
+  async (kind, press, answer, left) => {
+    const log = failureList([
+      { num: 1, failure_reason: `[${kind}-claim 3] 접수 여부 모름`, created_at: '2026-03-02 23:30:00' },
+    ])
+    fakeServer(log.answers)
+    const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(press)
+    expect(await askAboutSentClaim(claim(kind))).toEqual(answer)
+    const [{ html, other }] = question.mock.lastCall!
+    // Korean time, wherever this computer stands.
+    expect(html).toMatch(/26\. 3\. 2\. 23:30.*접수 여부 모름/s)
+    expect([Boolean(other), log.stored.length]).toEqual([kind === 'assistance', left])
+  },
+)
