@@ -1,4 +1,4 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, reactive, shallowReactive, watch } from 'vue'
 import { UNKNOWN_END } from '@bridge/index'
 import type { AutomationFailure } from '@bridge/server'
 import {
@@ -49,7 +49,7 @@ const named = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind }
  */
 export const claimLog = reactive({
   /** As last read, the newest first. */
-  of: noEntries(),
+  of: shallowReactive(noEntries()),
   load,
   sent,
   failed,
@@ -64,15 +64,21 @@ export const claimLog = reactive({
 })
 watch(
   () => session.number,
-  () => (claimLog.of = noEntries()),
+  () => void Object.assign(claimLog.of, noEntries()),
   { flush: 'sync' },
 )
 
-const isFailure = ({ state }: ClaimEntry) => state === 'failed' || state === 'unknown'
+/** The list is read for every claim that is sent; the boards are drawn again only when a failure comes or goes. */
+const failuresOf = (kind: ClaimKind) =>
+  computed((before?: readonly ClaimEntry[]): readonly ClaimEntry[] => {
+    const now = claimLog.of[kind].filter(({ state }) => state === 'failed' || state === 'unknown')
+    const isSame = before?.length === now.length && now.every(({ num }, at) => num === before[at].num)
+    return isSame ? before : now
+  })
 /** What the boards show as failed. */
 export const claimFailures = reactive({
-  oxygen: computed(() => claimLog.of.oxygen.filter(isFailure)),
-  diabetes: computed(() => claimLog.of.diabetes.filter(isFailure)),
+  oxygen: failuresOf('oxygen'),
+  diabetes: failuresOf('diabetes'),
 })
 
 const markOf = ({ kind, step, id }: ClaimRef) => `${taskTypeOf(kind, step)} ${id}`
