@@ -1,9 +1,10 @@
-import { execFileSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { execFileSync, spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { eventually, Program, type ProgramOptions } from '../e2e/program'
+import { findBrowser } from './platform/find-browser.mjs'
 
 const running: Program[] = []
 async function start(options?: ProgramOptions) {
@@ -137,6 +138,24 @@ test('a killed host leaves nothing behind, and the next start works', async () =
       () => 'refused',
     )
   expect(await second.page.evaluate(odd)).toBe('refused')
+})
+
+test('a browser that has the profile without the program gives way', async () => {
+  const first = await start()
+  const { userData } = first
+  first.process.send('request-quit')
+  await first.page.getByRole('button', { name: '종료' }).click({ noWaitAfter: true })
+  await first.ended
+  const profile = `--user-data-dir=${join(userData, 'browser')}`
+  const address = '--app=https://corvanta.localhost/'
+  const pinned = spawn(findBrowser()!, [profile, address, '--headless', '--no-sandbox'], { stdio: 'ignore' })
+  await eventually(
+    () => readdirSync(join(userData, 'browser')).includes('SingletonLock'),
+    'the pinned window',
+  )
+  const second = await start({ userData })
+  expect(await touches(second)).toBe('UNKNOWN')
+  expect(pinned.signalCode).toBe('SIGKILL')
 })
 
 test('the window comes back after a crashed page and after a killed browser', async () => {

@@ -8,6 +8,13 @@ export interface Devtools {
   on(event: string, listener: (payload: any) => void): void
 }
 
+/** Its text reaches users where the program cannot start. */
+class BrowserEndedError extends Error {
+  constructor() {
+    super('브라우저가 종료되었습니다. PC를 다시 시작한 뒤 프로그램을 실행해 주세요.')
+  }
+}
+
 /** Ends that take longer are no longer waited for. */
 const END_TIME = 4000
 
@@ -74,7 +81,7 @@ export class DevtoolsBrowser {
   }
 
   private call(method: string, params: object = {}, sessionId?: string): Promise<any> {
-    if (!this.runs) return Promise.reject(new Error('The browser has ended'))
+    if (!this.runs) return Promise.reject(new BrowserEndedError())
     const id = ++this.calls
     return new Promise((resolve, reject) => {
       this.answers.set(id, { resolve, reject })
@@ -109,7 +116,7 @@ export class DevtoolsBrowser {
   }
 
   private failAll() {
-    for (const { reject } of this.answers.values()) reject(new Error('The browser has ended'))
+    for (const { reject } of this.answers.values()) reject(new BrowserEndedError())
     this.answers.clear()
   }
 }
