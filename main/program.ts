@@ -18,7 +18,7 @@ import { isQuitting, quit, requestQuit } from './quit/quit'
 import { killStrayProcesses } from './quit/stray-processes'
 import { registerChannels } from './register-channels'
 import { checkSettings } from './settings'
-import { startUpdates, updaterService } from './update'
+import { reportStart, startUpdates, updaterService } from './update'
 import { mainWindow, showMainWindow } from './window/current'
 import { createMainWindow, showError } from './window/main-window'
 import { onShortcut } from './window/shortcuts'
@@ -105,6 +105,7 @@ async function warnOfFullDisk() {
 
 async function open(args: string[], isAlone: Promise<boolean>) {
   if (!(await isAlone)) {
+    reportStart()
     if (!findKakaoDeepLink(args)) await tellThatItRuns()
     process.exit(0)
   }

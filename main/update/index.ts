@@ -7,7 +7,7 @@ import { cleanupOnQuit, installAtQuit, resumeAfterCleanup } from '../quit/clean-
 import { claimsToLose, isQuitting, markQuitting, quit } from '../quit/quit'
 import { hasReleaseFeed } from '../release-feed'
 import { mainWindow } from '../window/current'
-import { Installation } from './installation'
+import { HAS_COME_UP, Installation } from './installation'
 import { ProgressWindow } from './progress-window'
 import { clearUpdateCache, downloadRelease, findUpdate } from './release'
 import { UpdaterService } from './updater'
@@ -72,9 +72,15 @@ export function registerUpdates() {
   })
 }
 
+/** Tells a version that tries this one out that it can start. */
+export function reportStart() {
+  if (process.connected) process.send!(HAS_COME_UP)
+}
+
 /** This version has come up, so that everybody may start it; only then are older ones of no more use. */
 async function settleVersion() {
   await firstCall
+  reportStart()
   await installation().confirm(programVersion())
   await installation().removeOldVersions()
 }

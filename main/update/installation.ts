@@ -13,6 +13,9 @@ const WINDOWS = process.platform === 'win32'
 export const RUNTIME = WINDOWS ? 'runtime/Corvanta.exe' : 'runtime/node'
 export const START_SCRIPT = 'dist/host/start.js'
 
+/** What a version that is tried out tells the one that watches it. */
+export const HAS_COME_UP = 'has-come-up'
+
 const REMOVE = { recursive: true, force: true }
 /** Ends the name of a folder that nobody may start: it is being written, or removed. */
 const UNFINISHED = '.unfinished'
@@ -23,6 +26,9 @@ const FAILED = '.failed'
  * An installation holds each version whole in a folder of its own, and the file `current` names the one that starts.
  * A new version names itself there when it has come up (see `trial.ts`), so that one that cannot start harms nobody.
  * Several people may work with one installation, in different versions.
+ *
+ * The file `started` names the last version that has come up. Where an administrator writes another one into `current`,
+ * the launcher lets the last one try it out.
  */
 export class Installation {
   constructor(readonly root = installationFolder()) {}
@@ -30,6 +36,11 @@ export class Installation {
   folder = (version: string) => join(this.root, 'versions', version)
 
   current = () => readFileSync(join(this.root, 'current'), 'utf8').trim()
+
+  private hasStarted(version: string) {
+    const file = join(this.root, 'started')
+    return existsSync(file) && readFileSync(file, 'utf8').trim() === version
+  }
 
   /** A version's folder gets its name when everything is in it. */
   has = (version: string) => existsSync(this.folder(version))
@@ -71,9 +82,13 @@ export class Installation {
 
   /** The version has come up. From now on everybody starts it, unless a newer one has come up meanwhile. */
   async confirm(version: string) {
-    if (!isNewer(version, this.current())) return
-    // The change happens whole or not at all.
-    const next = join(this.root, `current.${process.pid}`)
+    if (isNewer(version, this.current())) await this.write('current', version)
+    if (version === this.current() && !this.hasStarted(version)) await this.write('started', version)
+  }
+
+  /** The change happens whole or not at all. */
+  private async write(name: 'current' | 'started', version: string) {
+    const next = join(this.root, `${name}.${process.pid}`)
     const file = await open(next, 'w')
     try {
       await file.writeFile(version + '\n')
@@ -83,7 +98,7 @@ export class Installation {
     }
     for (let tries = 1; ; tries++) {
       try {
-        return await rename(next, join(this.root, 'current'))
+        return await rename(next, join(this.root, name))
       } catch (error) {
         // Windows replaces no file that somebody reads in that moment.
         if (tries === 5) throw error
@@ -98,7 +113,7 @@ export class Installation {
   /** Tries a version out as soon as this process has ended, and starts the present one again where that fails. */
   tryAfterwards(version: string) {
     if (!this.has(version)) throw new Error(`버전 ${version}이(가) 설치되어 있지 않습니다.`)
-    spawn(process.execPath, [hostFile('update/trial.js'), String(process.pid), version], {
+    spawn(process.execPath, [hostFile('update/trial.js'), version, String(process.pid)], {
       cwd: this.root,
       detached: true,
       stdio: 'ignore',
@@ -109,6 +124,15 @@ export class Installation {
   /** The version did not start: it is not offered again. */
   async giveUp(version: string) {
     await writeFile(this.folder(version + FAILED), '')
+    await this.remove(version)
+  }
+
+  /**
+   * The version that an administrator has named did not start. It may only have been unpacked incompletely, so an update
+   * may still install it.
+   */
+  async takeBack(version: string, before: string) {
+    await this.write('current', before)
     await this.remove(version)
   }
 

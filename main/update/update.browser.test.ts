@@ -23,8 +23,10 @@ import { build } from '../../scripts/build.mjs'
 import { layOut } from '../../scripts/package.mjs'
 // @ts-expect-error plain JavaScript
 import { zipFolder } from '../../scripts/package/zip.mjs'
+import { inspectDriverRuntime } from '../automation/scripts/driver-runtime'
 import { RUNTIME, START_SCRIPT } from './installation'
 import { archiveName } from './release'
+import { unpack } from './unpack'
 
 interface Package {
   archive: string
@@ -177,10 +179,7 @@ const version = (page: Page) =>
   page.evaluate(async () => (await window.DesktopBridge!.getAppVersions()).appVersion)
 const current = () => readFileSync(join(installation, 'current'), 'utf8').trim()
 
-test('an installation finds, checks and installs new versions, now or when it ends', async () => {
-  offered = { version: '1.0.1', digest: '0'.repeat(64) }
-  let release = () => {}
-  secondHalf = new Promise((resolve) => (release = resolve))
+const launch = () =>
   spawn(join(installation, 'corvanta'), {
     stdio: 'ignore',
     env: {
@@ -193,8 +192,15 @@ test('an installation finds, checks and installs new versions, now or when it en
       TMPDIR: temporary,
     },
   })
+
+test('an installation finds, checks and installs new versions, now or when it ends', async () => {
+  offered = { version: '1.0.1', digest: '0'.repeat(64) }
+  let release = () => {}
+  secondHalf = new Promise((resolve) => (release = resolve))
+  launch()
   let page = await findPage()
   expect(await version(page)).toBe('1.0.0')
+  expect(inspectDriverRuntime(join(installation, 'versions/crawlers')).missing).toEqual([])
   // The page draws the title bar itself, for which the package has to bring all that the browser wants.
   expect(existsSync(join(userData, 'plain-window'))).toBe(false)
 
@@ -238,6 +244,17 @@ test('an installation finds, checks and installs new versions, now or when it en
   const again = await page.evaluate(() => window.DesktopBridge!.checkForUpdates())
   expect(again).toEqual({ success: true, updateInfo: null })
 
+  await page.evaluate(() => window.DesktopBridge!.closeWindow())
+  await answer(page, '종료')
+  await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 30_000)
+
+  // An administrator has unpacked one that does not start, and has named it in the file.
+  await unpack(packages['1.0.2'].archive, join(installation, 'versions/1.0.2'))
+  writeFileSync(join(installation, 'current'), '1.0.2')
+  launch()
+  expect(await closeBox()).toContain('새 버전 (v1.0.2)이 시작되지 않아')
+  page = await findPage()
+  expect([await version(page), current()]).toEqual(['1.0.1', '1.0.1'])
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await answer(page, '종료')
   await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 30_000)
