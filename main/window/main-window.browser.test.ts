@@ -160,6 +160,20 @@ test('what leads elsewhere goes to the system, and the page stays', async () => 
   expect(program.children).toEqual([])
 })
 
+test('a planted form takes nothing that was typed elsewhere', async () => {
+  const before = handedToSystem()
+  await program.page.evaluate(async (action) => {
+    const holder = document.createElement('div')
+    holder.innerHTML = `<form action="${action}"><input name="password" value="typed"><button>로그인</button></form>
+      <form><input name="password" value="typed"><button formaction="${action}" formtarget="_blank">로그인</button></form>`
+    document.body.append(holder)
+    for (const button of holder.querySelectorAll('button')) button.click()
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    holder.remove()
+  }, foreignOrigin + '/taken')
+  expect(handedToSystem()).toEqual(before)
+})
+
 test('an empty window for printing opens inside the program', async () => {
   const written = await program.page.evaluate(() => {
     const print = window.open('', '_blank')!

@@ -61,6 +61,16 @@ navigation.addEventListener('navigate', (given) => {
     tellWindow('away', target.href)
   }
 })
+// The content policy stops forms to other sites too late: their address, with what was typed, would go to the system.
+addEventListener(
+  'submit',
+  (event) => {
+    const action =
+      event.submitter?.getAttribute('formaction') ?? (event.target as Element).getAttribute('action') ?? ''
+    if (new URL(action, location.href).origin !== location.origin) event.preventDefault()
+  },
+  true,
+)
 addEventListener('beforeunload', (event) => {
   if (Date.now() - loadingAnew > 300) event.preventDefault()
 })
