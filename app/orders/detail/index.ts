@@ -8,7 +8,7 @@ export { default as OrderColumns } from './OrderColumns.vue'
 export { hasAccounts, sendAccount } from './payments/accounts'
 export * from './payments/payment-entry'
 export { default as PaymentList } from './payments/PaymentList.vue'
-export { fieldsOf } from './record/order-fields'
+export { fieldsOf } from '../shared/order-fields'
 export { openMessage, openOrderDocuments, paperOrder } from './record/paper-order'
 export {
   createOrder,

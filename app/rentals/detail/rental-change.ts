@@ -20,8 +20,8 @@ export const rentalChange = (fields: Fields): RentalChange => ({
 })
 
 export const storingRental: OrderStoring = {
-  send: async (orderId, fields) => {
-    await ask('POST /updateRental/:orderId', { orderId, ...rentalChange(fields) }, { silent: true })
+  send: async (orderId, fields, _now, _before, request) => {
+    await ask('POST /updateRental/:orderId', { orderId, ...rentalChange(fields) }, request)
   },
   screen: 'rental-detail',
   done: ['수정 완료', '주문이 성공적으로 수정되었습니다.'],

@@ -1,7 +1,7 @@
 import type { AnyClaim } from '@/claims'
 import { $toast, stableStringify } from '@/core'
 import { dayOf } from '@/core/days'
-import type { OrderFields } from '../record/order-fields'
+import type { OrderFields } from '../../shared/order-fields'
 
 /** From when to when a claim's prescription lasts. */
 function periodOf(claim: AnyClaim | undefined): [start: string, end: string] {

@@ -30,7 +30,7 @@ import {
   type MessageType,
 } from '@/core'
 import { dayOf } from '@/core/days'
-import { fieldsOf } from '../record/order-fields'
+import { fieldsOf } from '../../shared/order-fields'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf, linesOfClaim } from './claim-order'
 import { confirmClaimSubmission, KIND_LABELS } from './confirm-claim'

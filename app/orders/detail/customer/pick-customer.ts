@@ -3,7 +3,7 @@ import { normalizeNameTag } from '../../shared/name-tag'
 import { textOf } from '../../shared/order-record'
 import { isSameCustomer } from '../../entry/customer'
 import type { PickedClient, PickedInstitution } from '../../pickers/picked'
-import type { OrderFields } from '../record/order-fields'
+import type { OrderFields } from '../../shared/order-fields'
 
 const addressFields = (record: object): Partial<OrderFields> => {
   const { postcode1, address1, detailAddress1, postcode2, address2, detailAddress2 } = addressesOf({

@@ -61,3 +61,31 @@ test.each([
     if (asksBank()) await vi.waitFor(() => expect(named()).toBe(true))
   },
 )
+
+test.each([
+  ['ok', 1],
+  [null, 0],
+] as const)('a colleague has cancelled the order meanwhile: %s', async (answer, saves) => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  let stored = { num: 7, is_canceled: 0, delivery_status: 1, cancel_manager: '' }
+  const asked = fakeServer({
+    'GET /orderDetail/:id': () => ({ order: stored, products: [] }),
+    'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
+    'PUT /order/:id': () => ({}),
+  })
+  const order = createOrder(7, {}, { isOrder: true })
+  await order.load()
+  effectScope().run(() => useCollection(order))
+  stored = { num: 7, is_canceled: 1, delivery_status: 6, cancel_manager: '한지우' }
+  order.fields.email = 'a@b.kr'
+  await order.save()
+  expect(question.mock.calls[0][0]).toMatchObject({
+    title: '다른 사용자가 주문서를 취소했습니다',
+    text: expect.stringContaining('한지우'),
+  })
+  expect(asked.filter(([on]) => on === 'PUT /order/:id')).toHaveLength(saves)
+  await order.save()
+  expect(question).toHaveBeenCalledOnce()
+})

@@ -101,7 +101,7 @@ function createCollection(order: StoredOrderState) {
     order.lines.some((line) => line.num !== null && returnedLines().has(line.num) && !isCollected(line))
   const returnedLines = () => new Set(order.storedLines.filter(isCollected).map(({ num }) => num))
 
-  order.onSaving(async () => {
+  order.onSaving(async (shown) => {
     const chosen = order.fields.delivery_status
     // A colleague has collected it since the page was opened.
     if (stored() === COLLECTED && !state.whole) await load()
@@ -126,8 +126,21 @@ function createCollection(order: StoredOrderState) {
       goBack()
       return false
     }
-    return true
+    return !order.stored.is_canceled || Boolean(shown.is_canceled) || maySaveCanceled()
   })
+
+  async function maySaveCanceled(): Promise<boolean> {
+    const { cancel_manager: manager, cancel_reason: reason } = order.stored
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '다른 사용자가 주문서를 취소했습니다',
+      text: `${[manager, reason].filter(Boolean).join(' · ')}\n취소된 주문서에 수정한 내용을 저장할까요?`.trim(),
+      ok: '저장',
+      cancel: '돌아가기',
+      focus: 'cancel',
+    })
+    return answer === 'ok'
+  }
 
   async function revoke() {
     if (!(await revokeCancellation(false))) return

@@ -3,7 +3,7 @@ import { $globalState, $toast, companyKey, openScreen } from '@/core'
 import type { OrderLine } from '../../shared/line'
 import { readKept, useKeptText } from '../../shared/kept-text'
 import { lineOfKept } from '../../shared/line-sources'
-import type { OrderFields } from './order-fields'
+import type { OrderFields } from '../../shared/order-fields'
 
 /** Edits of a stored order wait for the same user when the session ends or the program does. */
 interface Edits<Base> {

@@ -1,5 +1,6 @@
-import { mergeEdits } from '@/core'
-import { isCollected, type OrderLine } from '../../shared/line'
+import { $format, mergeEdits, type Conflict } from '@/core'
+import { isCollected, isOneDevice, type OrderLine } from '../../shared/line'
+import { wordsOf } from '../../shared/line-kinds'
 import { toSentLines, type SentLine } from '../../shared/sent-lines'
 
 type Named<Line> = Record<string, Line | undefined>
@@ -17,9 +18,25 @@ function byItem(lines: readonly SentLine[]): Named<SentLine> {
   )
 }
 
-export interface LineConflict {
-  theirs: OrderLine | undefined
-  mine: OrderLine | undefined
+const renamed = (lines: Named<SentLine>, from: string, to: string): Named<SentLine> =>
+  Object.fromEntries(Object.entries(lines).map(([name, line]) => [name === from ? to : name, line]))
+
+const isPortable = ({ item }: OrderLine) => wordsOf(item).includes('휴대')
+/** A patient has one concentrator of a kind: another one takes its place. */
+const canReplace = (one: OrderLine | undefined, other: OrderLine | undefined) =>
+  [one, other].every((line) => line && isOneDevice(line.item) && !isCollected(line)) &&
+  isPortable(one!) === isPortable(other!)
+
+function lineText(line: OrderLine | undefined, other: OrderLine | undefined): string {
+  if (!line) return '삭제됨'
+  const { trade, quantity, loosePieces, price, option, units } = line
+  const pieces = units.map((unit) =>
+    [unit.barcode, unit.size, unit.color, unit.note].filter(Boolean).join(' '),
+  )
+  const isSwapped = other && line.item.num !== other.item.num
+  const count = `${quantity}개${loosePieces ? ` + 낱개 ${loosePieces}` : ''}`
+  const facts = [trade, count, $format.price(price), option, ...pieces]
+  return [isSwapped && `기기 ${line.item.barcode}`, ...facts].filter(Boolean).join(' · ')
 }
 
 /**
@@ -30,30 +47,50 @@ export function mergeLines(
   base: readonly SentLine[],
   mine: readonly OrderLine[],
   theirs: readonly OrderLine[],
-): { lines: OrderLine[]; conflicts: LineConflict[]; base: SentLine[] } {
+): { lines: OrderLine[]; conflicts: Conflict[]; base: SentLine[] } {
   const [here, there] = [mine, theirs].map((lines) => toSentLines(lines, 'stored'))
   const lineOf = new Map([
     ...here.map((sent, at) => [sent, mine[at]] as const),
     ...there.map((sent, at) => [sent, theirs[at]] as const),
   ])
-  const [before, own, others] = [base, here, there].map(byItem)
+  const shown = (sent: SentLine | undefined) => sent && lineOf.get(sent)
+  const before = byItem(base)
+  let [own, others] = [here, there].map(byItem)
+
+  // A swapped device is compared with the one it replaced. As two lines, both would be rented.
+  for (const name of Object.keys(before).filter((name) => !others[name])) {
+    const added = (lines: Named<SentLine>) => Object.keys(lines).filter((one) => !before[one])
+    const kept = own[name] ? [name] : added(own).filter((one) => !others[one])
+    const swaps = kept.flatMap((from) => added(others).map((to) => [from, to]))
+    const swap = swaps.find(([from, to]) => canReplace(shown(own[from]), shown(others[to])))
+    if (!swap) continue
+    own = renamed(own, swap[0], name)
+    others = renamed(others, swap[1], name)
+  }
+
   const missing: Named<SentLine> = {}
   for (const name of Object.keys({ ...before, ...others })) missing[name] = undefined
   for (const [name, sent] of Object.entries(others)) {
-    const line = sent && lineOf.get(sent)
+    const line = shown(sent)
     if (line && isCollected(line)) own[name] = before[name]
     // Kept here, it is still the stored line.
-    const kept = own[name] && lineOf.get(own[name])
+    const kept = shown(own[name])
     if (line && kept) kept.num = line.num
   }
   const found = mergeEdits({ ...missing, ...before }, { ...missing, ...own }, { ...missing, ...others })
   // In the order in which they are stored, so that a device that took another's place stands there.
   const names = Object.keys({ ...others, ...own, ...before })
   const present = (lines: Named<SentLine>) => names.flatMap((name) => lines[name] ?? [])
-  const shown = (sent: SentLine | undefined) => sent && lineOf.get(sent)
   return {
     lines: present(found.merged).map((sent) => lineOf.get(sent)!),
-    conflicts: found.conflicts.map((name) => ({ theirs: shown(others[name]), mine: shown(own[name]) })),
+    conflicts: found.conflicts.map((name) => {
+      const [stored, typed] = [shown(others[name]), shown(own[name])]
+      return {
+        label: `품목 ${(stored ?? typed)?.item.name ?? ''}`,
+        theirs: lineText(stored, typed),
+        mine: lineText(typed, stored),
+      }
+    }),
     base: present(found.base),
   }
 }

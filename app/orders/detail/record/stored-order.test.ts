@@ -4,7 +4,8 @@ import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $globalState, companyKey } from '@/core'
 import { openedScreens, registerScreens } from '@/core/screens'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
-import { setQuantity } from '../../shared/line'
+import { setQuantity, type OrderLine } from '../../shared/line'
+import { lineOfStored } from '../../shared/line-sources'
 import { openOrderDocuments } from './paper-order'
 import { createOrder, type OrderNews } from './stored-order'
 
@@ -130,6 +131,69 @@ test.each([
   await order.load()
   await order.save()
   expect([question.mock.calls.length, sent.length]).toEqual([2, 0])
+})
+
+const sky = { name: '김하늘', number: '1', address: '서울 1', addressnum: '01', addressdetail: '101호' }
+const sea = { name: '이바다', number: '2', address: '부산 2', addressnum: '02', addressdetail: '' }
+test.each<[string, mine: object, theirs: object, result: object, asked: string[]]>([
+  [
+    "another customer has nothing of the last one's",
+    sea,
+    { guardname: '김별', phone2: '02-1', address2: '서울 9' },
+    { ...sea, guardname: '', phone2: '', address2: '' },
+    ['보호자성함', '연락처2', '주소2'],
+  ],
+  [
+    'what was typed of the last customer is not written to the next',
+    { email: 'a@b.kr' },
+    sea,
+    { ...sky, email: 'a@b.kr' },
+    ['고객성함', '인정번호 / 주민번호', '주소1', '우편번호1', '상세주소1'],
+  ],
+  [
+    'a corrected name is the same person',
+    { name: '김하눌' },
+    { guardname: '김별', addressnum: '09' },
+    { ...sky, name: '김하눌', guardname: '김별', addressnum: '09' },
+    [],
+  ],
+  [
+    'an address has no postcode of another one',
+    { address: '서울 7', addressnum: '', addressdetail: '' },
+    { addressnum: '09', guardname: '김별' },
+    { address: '서울 7', addressnum: '', addressdetail: '', guardname: '김별' },
+    ['우편번호1'],
+  ],
+])('%s', async (_, mine, theirs, result, asked) => {
+  stored = { ...stored, ...sky }
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  const order = await open()
+  Object.assign(order.fields, mine)
+  stored = { ...stored, ...theirs }
+  await order.save()
+  expect(sent).toMatchObject([result])
+  const rows = question.mock.lastCall?.[0].html?.split('<tr').slice(2) ?? []
+  expect(rows.map((row) => asked.find((label) => row.includes(`>${label}<`)))).toEqual(asked)
+})
+
+const unit = (num: number, bcode: string, more: object = {}) =>
+  line({ b_product_id: num, name1: '산소발생기', name2: '가정용', name3: bcode, bcode, ...more })
+test.each<[string, edit: (lines: OrderLine[]) => unknown, device: number, asked: number]>([
+  ['unchanged here', () => {}, 1_000_016, 0],
+  ['with a note here', ([{ units }]) => (units[0].note = '소음'), 1_000_015, 1],
+  ['removed here', (lines) => lines.splice(0), 1_000_016, 0],
+  ['swapped here, too', (lines) => lines.splice(0, 1, lineOfStored(unit(1_000_017, 'P-15'))), 1_000_017, 1],
+])('a device that a colleague has swapped goes out once: %s', async (_, edit, id, times) => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  products = [unit(1_000_015, 'H-15')]
+  const order = await open()
+  edit(order.lines)
+  products = [unit(1_000_016, 'N-15', { id: 2 })]
+  order.fields.email = 'a@b.kr'
+  await order.save()
+  expect(sent[0].products).toEqual([expect.objectContaining({ id })])
+  expect(question).toHaveBeenCalledTimes(times)
+  if (times) expect(question.mock.calls[0][0].html).toMatch(/기기 N-15.*기기 [HP]-15/)
 })
 
 test('every line stays as whoever changed it left it; one that both changed is asked about', async () => {

@@ -7,26 +7,25 @@ import {
   ask,
   failureReason,
   isReported,
-  mergeEdits,
   refusalOf,
-  resolveConflicts,
-  saveWithRetry,
+  saveCompared,
   showFailure,
   useUnsaved,
   type Conflict,
+  type EditRequest,
 } from '@/core'
 import { storeOrderDocument } from '@/documents'
 import type { OrderLine } from '../../shared/line'
 import { lineOfStored } from '../../shared/line-sources'
+import { mergeFields } from '../../shared/merge-fields'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { toSentLines } from '../../shared/sent-lines'
 import { showStockWarnings } from '../../shared/stock-warnings'
-import { fieldConflicts, lineConflicts } from './conflicts'
 import { keepEdits } from './kept-edits'
 import { mergeLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
-import { fieldsOf, periodFault, sentFields, type OrderFields } from './order-fields'
+import { fieldsOf, periodFault, sentFields, type OrderFields } from '../../shared/order-fields'
 
 /** What the page tells its opener. */
 export interface OrderNews {
@@ -57,6 +56,7 @@ export interface OrderStoring {
     edited: Stored,
     now: StoredOrder,
     before: Stored,
+    request: EditRequest,
   ) => Promise<{ stockWarnings?: StockWarning[] | null } | void>
   done: readonly [title: string, text: string]
   /** The page that shows it. */
@@ -67,7 +67,7 @@ type Stored = ReturnType<typeof comparable>
 
 /** Everything that staff can change of an order. */
 const wholeOrder: OrderStoring = {
-  send: (id, { lines, ...fields }, now, before) =>
+  send: (id, { lines, ...fields }, now, before, request) =>
     ask(
       'PUT /order/:id',
       {
@@ -78,7 +78,7 @@ const wholeOrder: OrderStoring = {
         member_id: $globalState.id,
         auto_send: now.auto_send ? 1 : 0,
       },
-      { silent: true },
+      request,
     ),
   screen: 'order-detail',
   done: ['주문 수정 성공', '주문 수정이 성공적으로 제출되었습니다.'],
@@ -119,7 +119,7 @@ export function createOrder(
   /** As last read from the server; the edits are what differs from it. */
   const stored = shallowRef<StoredOrder>({ num: given })
   const base = shallowRef(comparable({ fields: fieldsOf({}), lines: [] }))
-  const savingHooks: (() => Promise<boolean>)[] = []
+  const savingHooks: ((shown: StoredOrder) => Promise<boolean>)[] = []
   const savedHooks: (() => Promise<unknown>)[] = []
   const others = reactive<(() => boolean)[]>([])
 
@@ -163,9 +163,9 @@ export function createOrder(
     save,
     /**
      * Asked before a save, in the order of registration: false ends it. A region that does its own thing with a change,
-     * such as the collection of devices, does it here.
+     * such as the collection of devices, does it here. `shown` is the stored order as the user last saw it.
      */
-    onSaving: (hook: () => Promise<boolean>) => void savingHooks.push(hook),
+    onSaving: (hook: (shown: StoredOrder) => Promise<boolean>) => void savingHooks.push(hook),
     /** Awaited after the order is stored and before the user reads so. */
     onSaved: (hook: () => Promise<unknown>) => void savedHooks.push(hook),
     /** For the `before-close` of its page. */
@@ -188,16 +188,15 @@ export function createOrder(
 
   /** Takes what the server has now; what was changed here and not yet saved stays. Answers what both have changed. */
   function take(reply: { order: StoredOrder; products: StoredLine[] }): Conflict[] {
-    const theirs = fieldsOf(reply.order)
     const { lines: storedBefore, ...before } = base.value
-    const fields = mergeEdits(before, { ...order.fields }, theirs)
+    const fields = mergeFields(before, { ...order.fields }, fieldsOf(reply.order))
     const lines = mergeLines(storedBefore, toRaw(order.lines), linesOf(reply.products))
     order.fields = fields.merged
     order.lines = lines.lines
     base.value = { ...fields.base, lines: lines.base }
     stored.value = reply.order
     order.storedLines = linesOf(reply.products)
-    return [...fieldConflicts(fields.conflicts, theirs, fields.merged), ...lineConflicts(lines.conflicts)]
+    return [...fields.conflicts, ...lines.conflicts]
   }
   const readNow = () => ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
 
@@ -262,8 +261,9 @@ export function createOrder(
         return false
       }
       // What is asked before a save concerns the order as it is: a colleague may have cancelled it or collected devices.
+      const shown = stored.value
       take(await readNow())
-      for (const hook of savingHooks) if (!(await hook())) return false
+      for (const hook of savingHooks) if (!(await hook(shown))) return false
       if (!(await store())) return false
       for (const hook of savedHooks) await hook()
     } catch (error) {
@@ -278,20 +278,17 @@ export function createOrder(
     return true
   }
 
-  /** Colleagues and other windows may have changed the order since it was read: it is read once more, then written. */
   async function store(): Promise<boolean> {
-    let before: Stored | null = null
-    const asked = { about: '' }
-    return saveWithRetry(async () => {
-      const found = await resolveConflicts(async () => {
-        const now = await readNow()
-        return { now, conflicts: take(now) }
-      }, asked)
-      // It has arrived, though nobody said so: what differs now was typed meanwhile.
-      if (before && JSON.stringify(base.value) === JSON.stringify(before)) return true
-      if (!found) return false
-      const sent = (before = comparable(order))
-      const reply = await storing.send(order.id, sent, found.now.order, base.value)
+    let sent: Stored | null = null
+    const compare = async () => {
+      const now = await readNow()
+      return { now: now.order, conflicts: take(now) }
+    }
+    return saveCompared(compare, async ({ now }, request) => {
+      // The first try has arrived after all: what differs now was typed meanwhile.
+      if (sent && JSON.stringify(base.value) === JSON.stringify(sent)) return true
+      sent = comparable(order)
+      const reply = await storing.send(order.id, sent, now, base.value, request)
       // What was typed while this ran is an edit of what is stored now.
       base.value = sent
       showStockWarnings(reply?.stockWarnings)

@@ -14,7 +14,7 @@ import { numberOf } from '../../shared/order-record'
 import { AS_ORDER_STEPS, RETURN_ORDER_STEPS } from '../../shared/request-steps'
 import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from '../record/stored-order'
-import { sentFields } from '../record/order-fields'
+import { sentFields } from '../../shared/order-fields'
 import RequestForm, { type RequestChoice } from './RequestForm.vue'
 import StepForm from './StepForm.vue'
 

@@ -1,8 +1,8 @@
 import type { OrderChange, StoredOrder } from '@bridge/server'
-import { normalizeNameTag } from '../../shared/name-tag'
-import { numberOf, textOf } from '../../shared/order-record'
-import { dayOf } from '../../shared/periods'
-import { shownPhone } from '../../shared/phone'
+import { normalizeNameTag } from './name-tag'
+import { numberOf, textOf } from './order-record'
+import { dayOf } from './periods'
+import { shownPhone } from './phone'
 
 const TEXTS = [
   ...(['name', 'name_tag', 'number', 'resident', 'email', 'guardname', 'guardtarget'] as const),
