@@ -41,6 +41,7 @@ beforeEach(() => {
     'POST /checkAndRegisterRecipient': answer('checkAndRegisterRecipient', { exists: false }),
     'POST /registerRecipient': answer('registerRecipient'),
     'POST /order': answer('order', { orderId: 7 }),
+    'GET /orderDetail/:id': () => ({ order: orders.at(-1), products: orders.at(-1)!.products }) as any,
     'PUT /order/:id': answer('order/7'),
     'POST /comment/:orderId': answer('comment'),
     'POST /diabetesClaimData': answer('diabetesClaimData'),

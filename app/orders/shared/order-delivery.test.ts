@@ -6,6 +6,7 @@ import { deliver, newDelivery, StillUnderWay, type Delivery } from './order-deli
 
 /** A server that stores orders and loses its answers; one that keeps the key of an order, and one that does not. */
 let stored: Record<string, any>[]
+let trash: Record<string, any>[]
 let keepsKeys: boolean
 let answer: 'given' | 'lost' | 'lost with the order'
 let lastNumber = 0
@@ -23,7 +24,7 @@ function store({ order_key, ...order }: Record<string, any>) {
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-03-02T05:00:00Z') })
-  ;[stored, keepsKeys, answer] = [[], true, 'given']
+  ;[stored, trash, keepsKeys, answer] = [[], [], true, 'given']
   fakeServer({
     'POST /order': store,
     'PUT /order/:id': ({ id, ...order }) =>
@@ -33,9 +34,12 @@ beforeEach(() => {
       ),
     'GET /orders': () => ({ orders: stored }) as any,
     'GET /orderDetail/:id': ({ id }) => {
-      const order = stored.find(({ num }) => num === Number(id))!
+      const order = stored.find(({ num }) => num === Number(id))
+      if (!order) throw refusal(404)
       return { order, products: order.products }
     },
+    'GET /orderTrash': () => ({ data: trash }) as any,
+    'PUT /orderRestore/:id': () => void stored.push(...trash.splice(0)),
   })
   question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -135,3 +139,51 @@ test('a refusal leaves nothing to look for', async () => {
   await expect(send(delivery)).rejects.toThrow()
   expect(delivery.sent).toBeNull()
 })
+
+test('what a colleague has corrected in an order without an answer stays, or is asked about', async () => {
+  answer = 'lost'
+  const delivery = newDelivery()
+  await expect(send(delivery)).rejects.toThrow()
+  Object.assign(stored[0], { phone1: '01011112222', products: [{ ...line, quantity: 3 }] })
+  await send(delivery, { guardname: '김별' })
+  expect(stored).toMatchObject([{ phone1: '01011112222', guardname: '김별', products: [{ quantity: 3 }] }])
+  expect(question).not.toHaveBeenCalled()
+
+  const lines = [{ ...line, buyprice: 700 }]
+  expect(await send(delivery, { guardname: '김별', phone1: '01033334444', products: lines })).toBeNull()
+  expect(question.mock.lastCall![0].html).toMatch(/연락처1.*1111-2222.*3333-4444.*품목.*3개.*2개/)
+  expect(stored[0].phone1).toBe('01011112222')
+})
+
+test.each<[string, 'ok' | 'other' | null, orders: object[]]>([
+  ['trash', 'ok', [{ num: 1, comment: '새로' }]],
+  ['trash', 'other', [{ num: 2, comment: '새로' }]],
+  ['trash', null, []],
+  ['nowhere', 'ok', [{ num: 2, comment: '새로' }]],
+  ['nowhere', null, []],
+  [
+    'canceled',
+    'ok',
+    [
+      { num: 1, comment: '' },
+      { num: 2, comment: '새로' },
+    ],
+  ],
+])(
+  'a stored order that a colleague has removed (%s) is saved as the user decides: %s',
+  async (place, press, orders) => {
+    lastNumber = 0
+    const delivery = newDelivery()
+    await send(delivery)
+    if (place === 'canceled') stored[0].is_canceled = 1
+    else {
+      const [removed] = stored.splice(0)
+      if (place === 'trash') trash = [removed]
+    }
+    question.mockResolvedValue(press)
+    expect((await send(delivery, { comment: '새로' })) !== null).toBe(press !== null)
+    expect(stored).toMatchObject(orders)
+    expect(stored).toHaveLength(orders.length)
+    expect(question).toHaveBeenCalledOnce()
+  },
+)

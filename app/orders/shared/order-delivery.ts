@@ -1,6 +1,16 @@
 import type { OrderListRow, OrderRecord, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, $format, ask, escapeHtml, isOutcomeUnknown } from '@/core'
-import { numberOf, textOf } from './order-record'
+import {
+  $dialog,
+  $format,
+  ask,
+  emitPageEvent,
+  escapeHtml,
+  isOutcomeUnknown,
+  saveCompared,
+  type HttpError,
+} from '@/core'
+import { linesText, mergeSent } from './merge-sent'
+import { textOf } from './order-record'
 import { dayOf } from './periods'
 
 /**
@@ -14,6 +24,8 @@ export interface Delivery {
   orderId: number | null
   /** What the server was told last, unless it has refused that; it may not have arrived. */
   sent: OrderRecord | null
+  /** What it was told before, if that may have arrived instead. */
+  earlier: OrderRecord[]
   sentAt: number
   /** The connection broke at once: a server that does not have the order now will not get it any more. */
   isCutShort: boolean
@@ -23,6 +35,7 @@ export const newDelivery = (): Delivery => ({
   key: newKey(),
   orderId: null,
   sent: null,
+  earlier: [],
   sentAt: 0,
   isCutShort: false,
 })
@@ -39,6 +52,7 @@ export interface Delivered {
 const PATIENCE_MS = 120_000
 const AT_ONCE_MS = 5_000
 
+const silent = { silent: true }
 const alike = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
@@ -55,31 +69,99 @@ export async function deliver(
     if (found === null) return null
     if (found) delivery.orderId = found
   }
-  if (delivery.orderId) return change(order, delivery)
+  if (delivery.orderId) {
+    const place = await findOrder(delivery.orderId)
+    if (place === 'stored') return change(order, delivery)
+    const answer = await askAboutMissing(delivery.orderId, order.name, place)
+    if (answer === null) return null
+    if (answer === 'restore') {
+      await ask('PUT /orderRestore/:id', { id: delivery.orderId }, silent)
+      emitPageEvent('refresh-order-trash')
+      return change(order, delivery)
+    }
+    Object.assign(delivery, newDelivery())
+  }
 
-  Object.assign(delivery, { sent: order, sentAt: Date.now(), isCutShort: false })
+  noteTry(order, delivery)
+  Object.assign(delivery, { sentAt: Date.now(), isCutShort: false })
   await keep()
   try {
     const request = { ...order, order_key: delivery.key }
-    const { existing, ...reply } = await ask('POST /order', request, { silent: true, timeout: PATIENCE_MS })
+    const { existing, ...reply } = await ask('POST /order', request, { ...silent, timeout: PATIENCE_MS })
     delivery.orderId = reply.orderId
     stored.add(reply.orderId)
-    // An earlier try has arrived meanwhile, perhaps with what was typed then.
-    return existing ? await change(order, { ...delivery, sent: null }) : reply
+    if (!existing) {
+      delivery.earlier = []
+      return reply
+    }
   } catch (error) {
     if (!isOutcomeUnknown(error)) delivery.sent = null
     delivery.isCutShort = Date.now() - delivery.sentAt < AT_ONCE_MS
     throw error
   }
+  // An earlier try has arrived meanwhile, perhaps with what was typed then.
+  return change(order, delivery)
 }
 
-async function change(order: OrderRecord, delivery: Delivery): Promise<Delivered> {
+/** Work that an older version has kept has no `earlier`. */
+const triesOf = ({ earlier = [], sent }: Delivery) => [...earlier, ...(sent ? [sent] : [])]
+const noteTry = (sent: OrderRecord, delivery: Delivery) =>
+  Object.assign(delivery, { earlier: triesOf(delivery), sent })
+
+/** Stores what was typed since the order was sent. Colleagues may have changed it, too. */
+async function change(order: OrderRecord, delivery: Delivery): Promise<Delivered | null> {
   const id = delivery.orderId!
-  if (alike(order, delivery.sent)) return { orderId: id }
-  delivery.sent = null
-  const reply = await ask('PUT /order/:id', { id, ...order }, { silent: true, timeout: PATIENCE_MS })
-  delivery.sent = order
+  const compare = async () => {
+    const now = await ask('GET /orderDetail/:id', { id }, silent)
+    const isStored = (sent: OrderRecord) =>
+      linesText(now.products) === linesText(sent.products) && agrees(sent, now.order)
+    const tries = triesOf(delivery)
+    const base = tries.findLast(isStored) ?? tries[0] ?? order
+    return { ...mergeSent(base, order, now), isTyped: !alike(order, base) }
+  }
+  const reply = await saveCompared(compare, async ({ merged, isTyped }, request) => {
+    if (!isTyped) return {}
+    noteTry(order, delivery)
+    return ask('PUT /order/:id', { id, ...merged }, request)
+  })
+  if (!reply) return null
+  Object.assign(delivery, { sent: order, earlier: [] })
   return { ...reply, orderId: id }
+}
+
+type Place = 'stored' | 'canceled' | 'trash' | 'nowhere'
+async function findOrder(id: number): Promise<Place> {
+  try {
+    const { order } = await ask('GET /orderDetail/:id', { id }, silent)
+    return order.is_canceled ? 'canceled' : 'stored'
+  } catch (error) {
+    if ((error as HttpError).response?.status !== 404) throw error
+    const { data } = await ask('GET /orderTrash', {}, silent)
+    return data.some(({ num }) => Number(num) === id) ? 'trash' : 'nowhere'
+  }
+}
+
+const MISSING = {
+  canceled: ['다른 사용자가 주문서를 취소했습니다', '새 주문서로 저장할까요?'],
+  trash: ['다른 사용자가 주문서를 삭제했습니다', '휴지통에서 복원하고 지금 내용으로 저장할까요?'],
+  nowhere: [
+    '주문서를 찾을 수 없습니다',
+    '휴지통에도 없습니다. 다른 주문서에 병합되었을 수 있으니 주문 목록을 먼저 확인해주세요.\n새 주문서로 저장할까요?',
+  ],
+}
+async function askAboutMissing(id: number, name: string, place: Exclude<Place, 'stored'>) {
+  const [title, text] = MISSING[place]
+  const isInTrash = place === 'trash'
+  const answer = await $dialog.confirm({
+    kind: 'warning',
+    title,
+    text: `주문번호 ${id} · ${name}\n${text}`,
+    ok: isInTrash ? '복원하고 저장' : '새 주문서로 저장',
+    ...(isInTrash && { other: '새 주문서로 저장' }),
+    cancel: '취소',
+    focus: 'cancel',
+  })
+  return answer === null ? null : isInTrash && answer === 'ok' ? 'restore' : 'new'
 }
 
 /** Orders of which this page knows who they are: none of them is the one without an answer. */
@@ -98,7 +180,7 @@ async function recognise(delivery: Delivery): Promise<number | null> {
       page: 1,
       contentsSize: 100,
     },
-    { silent: true },
+    silent,
   )
   const own = orders.find((row) => row.order_key === delivery.key)
   if (own) return own.num
@@ -121,7 +203,7 @@ export class StillUnderWay extends Error {
 async function keepsKeys(rows: OrderListRow[]): Promise<boolean> {
   const { orders } = rows.length
     ? { orders: rows }
-    : await ask('GET /orders', { page: 1, contentsSize: 1 }, { silent: true })
+    : await ask('GET /orders', { page: 1, contentsSize: 1 }, silent)
   return orders.some((row) => 'order_key' in row)
 }
 
@@ -143,9 +225,9 @@ async function findLike({ sent, sentAt }: Delivery, rows: OrderListRow[]): Promi
     .sort((one, other) => other.num - one.num)
     .slice(0, MOST_LOOKED_AT)
   for (const { num } of likely) {
-    const { order, products } = await ask('GET /orderDetail/:id', { id: num }, { silent: true })
+    const { order, products } = await ask('GET /orderDetail/:id', { id: num }, silent)
     if (
-      linesOf(products) !== linesOf(sent!.products) ||
+      linesText(products) !== linesText(sent!.products) ||
       !agrees(sent!, order, ['number', 'rental_type', 'member_id'])
     )
       continue
@@ -167,20 +249,6 @@ const agrees = (sent: OrderRecord, order: StoredOrder, names = Object.keys(sent)
   names
     .filter((name) => name !== 'products' && name !== 'diabetesClaimInfo' && name in order)
     .every((name) => plain(sent[name as never]) === plain(order[name as never]))
-
-type Line = Pick<StoredLine, 'quantity'> & Partial<Omit<StoredLine, 'id'>> & { id?: unknown }
-/** A sent line names its item in `id`, a stored one elsewhere. */
-const linesOf = (lines: Line[]): string =>
-  lines
-    .map((line) =>
-      [
-        line.product_set_id || line.catalogNum || line.b_product_id || line.product_id || line.id,
-        ...[line.quantity, line.buyprice, line.rentprice].map(numberOf),
-        [line.options?.bcode ?? []].flat().filter(Boolean).join(),
-      ].join(),
-    )
-    .sort()
-    .join(' ')
 
 async function askWhether({ num, order, products }: Likeness): Promise<number | null> {
   const lines = products.map(

@@ -1,0 +1,76 @@
+import type { OrderChange, OrderRecord, StoredLine, StoredOrder } from '@bridge/server'
+import { $format, mergeEdits, type Conflict } from '@/core'
+import { lineOfStored } from './line-sources'
+import { mergeFields } from './merge-fields'
+import { fieldsOf, sentFields } from './order-fields'
+import { numberOf } from './order-record'
+import { toSentLines } from './sent-lines'
+
+type Line = Pick<StoredLine, 'quantity'> & Partial<Omit<StoredLine, 'id'>> & { id?: unknown }
+/** A sent line names its item in `id`, a stored one elsewhere. */
+const itemOf = (line: Line) =>
+  line.product_set_id || line.catalogNum || line.b_product_id || line.product_id || line.id
+
+const UNIT_FACTS = ['bcode', 'size', 'color', 'note'] as const
+const lineFacts = (line: Line, names: readonly (typeof UNIT_FACTS)[number][]) => [
+  ...[line.quantity, line.buyprice, line.rentprice].map(numberOf),
+  ...names.map((name) => [line.options?.[name] ?? []].flat().filter(Boolean).join()),
+]
+/** The same for a sent line and the stored one that it became. */
+export const linesText = (lines: Line[], names: readonly (typeof UNIT_FACTS)[number][] = ['bcode']): string =>
+  lines
+    .map((line) => [itemOf(line), ...lineFacts(line, names)].join())
+    .sort()
+    .join(' ')
+
+const LABELS = {
+  rental_type: '주문 종류',
+  comment: '메모',
+  payment: '결제 수단',
+  delivery_request: '배송 요청',
+}
+const formFacts = (order: OrderRecord | StoredOrder) =>
+  Object.fromEntries(Object.keys(LABELS).map((name) => [name, order[name as keyof typeof LABELS] ?? '']))
+
+/** `mine` over an order that was stored as `base` and that colleagues may have changed since. */
+export function mergeSent(
+  base: OrderRecord,
+  mine: OrderRecord,
+  { order, products }: { order: StoredOrder; products: StoredLine[] },
+): { merged: OrderChange; conflicts: Conflict[] } {
+  const theirs = fieldsOf(order)
+  const fields = mergeFields(fieldsOf(base), fieldsOf(mine), theirs)
+  const [own, others] = [mine, order].map(formFacts)
+  const facts = mergeEdits(formFacts(base), own, others)
+
+  const [before, here, there] = [base.products, mine.products, products].map((lines) =>
+    linesText(lines, UNIT_FACTS),
+  )
+  const isChangedThere = there !== before && there !== here
+  const names = new Map(products.map((line) => [String(itemOf(line)), line.name3 || line.name2 || line.name]))
+  const written = (lines: Line[]) =>
+    lines.map((line) => {
+      const [quantity, sale, rent, ...units] = lineFacts(line, UNIT_FACTS)
+      const name = line.catalogName || line.pname || names.get(String(itemOf(line))) || '다른 품목'
+      return [name, `${quantity}개`, $format.price(sale || rent), ...units].filter(Boolean).join(' ')
+    })
+  const lines = { label: '품목', theirs: written(products), mine: written(mine.products) }
+  return {
+    merged: {
+      ...mine,
+      ...sentFields(fields.merged, theirs),
+      ...facts.merged,
+      products:
+        isChangedThere && here === before ? toSentLines(products.map(lineOfStored), 'stored') : mine.products,
+    },
+    conflicts: [
+      ...fields.conflicts,
+      ...facts.conflicts.map((name) => ({
+        label: LABELS[name as keyof typeof LABELS],
+        theirs: others[name],
+        mine: own[name],
+      })),
+      ...(isChangedThere && here !== before ? [lines] : []),
+    ],
+  }
+}
