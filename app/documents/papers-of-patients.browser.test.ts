@@ -60,6 +60,26 @@ test('ticks and saved institutions leave what was typed alone; another round ask
   await close()
 })
 
+test("the provider's row shows the company's account, and the patient's own stays stored", async () => {
+  const account = { bank_name: '농협', account_number: '301-77', account_holder: '김하늘' }
+  records.change('basic_recipients', stored.num, account)
+  await open('care-cost-claim', { recipient })
+  expect(await field('예금계좌번호').textContent()).toBe('301-77')
+  await page.getByRole('checkbox', { name: /제공업체 계좌/ }).click()
+  await button('확인').click()
+  await expect.poll(() => field('예금계좌번호').textContent()).not.toBe('301-77')
+  records.change('basic_recipients', stored.num, { medical_aid_institution: '한빛의원' })
+  await field('보장기관명').fill('오산시청')
+  await button('저장').click()
+  await dialog('저장 완료').waitFor()
+  expect(records.get('basic_recipients', stored.num)).toMatchObject({
+    ...account,
+    guarantee_institution: '오산시청',
+    medical_aid_institution: '한빛의원',
+  })
+  await close()
+})
+
 test('the tax invoice of a round is the whole amount, and there again after a look at another round', async () => {
   const { num: order_id } = records.add('orders', { name: '한여울', kind: 'oxygen' })
   for (const month of ['01', '02'])

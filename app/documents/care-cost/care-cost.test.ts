@@ -59,14 +59,21 @@ test.each([
   expect(contractOf(claim, recipient).devices).toMatchObject([{ kind: 'mobile', amount: '200,000' }])
 })
 
-test("a recipient's account and the company's never mix, and the company's is not stored with him", () => {
-  expect(recipientFields(recipient)).toMatchObject({ bank: '우리은행', accountResident: '214' })
-  expect(sentRecipient(recipientFields(recipient))).toMatchObject({ bank_name: null, account_number: null })
-
+test("the company's account is on the form beside the patient's, and is never stored as his", () => {
   const own = { ...recipient, bank_name: '우리은행', account_number: '77' }
-  expect(recipientFields(own)).toMatchObject({ accountNumber: '77', accountHolder: '', accountResident: '' })
-  expect(sentRecipient(recipientFields(own))).toMatchObject({ bank_name: '우리은행', account_number: '77' })
+  for (const row of [recipient, own])
+    expect(sentRecipient(recipientFields(row))).toMatchObject({
+      bank_name: row === own ? '우리은행' : null,
+      account_number: row === own ? '77' : null,
+      account_holder: null,
+    })
   const claim = recipientClaim(own, [])
-  expect(contractOf(claim, own).isPatientsAccount).toBe(true)
-  expect([claimPaper(claim, own).payee, claimPaper(claim, recipient).payee]).toEqual(['1', '2'])
+  expect(contractOf(claim, own)).toMatchObject({
+    isPatientsAccount: true,
+    bank: '우리은행, 77, 한빛메디케어',
+  })
+  expect(contractOf(claim, recipient).bank).toBe('우리은행, 1002, 한빛, 한빛메디케어')
+  const company = { bank: '우리은행', number: '1002', holder: '한빛', resident: '214' }
+  expect(claimPaper(claim, own)).toMatchObject({ payee: '1', companyAccount: company })
+  expect(claimPaper(claim, recipient)).toMatchObject({ payee: '2', companyAccount: company })
 })

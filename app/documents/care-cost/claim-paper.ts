@@ -1,5 +1,5 @@
 import type { BasicRecipient } from '@bridge/server'
-import { $globalState, formatPhoneNumber, stableStringify, todayInKorea } from '@/core'
+import { $globalState, formatPhoneNumber, todayInKorea } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { dottedDay } from '@/shell/papers'
 import {
@@ -12,15 +12,23 @@ import {
 import { isShortUse, OXYGEN_DEFAULT_RENT, oxygenRent } from '../issuing'
 import type { RecipientClaim } from './recipient-claim'
 
-/** The account of a claim form, and the institutions: they are stored with the recipient. */
+interface Account {
+  bank: string
+  number: string
+  holder: string
+  /** Resident number or business number of the holder. */
+  resident: string
+}
+
+/** What a claim form says and is stored with the recipient. */
 export interface RecipientFields {
   guarantee: string
   institution: string
   institutionCode: string
-  bank: string
-  accountNumber: string
-  accountHolder: string
-  accountResident: string
+  /** "1": in hospital, "2": as an outpatient. */
+  visit: string
+  /** The patient's own, or that of a relative. */
+  account: Account
 }
 
 /** Whose account is paid: the recipient's or a relative's, the provider's, or one for the benefits alone. */
@@ -30,8 +38,6 @@ export type Payee = '1' | '2' | '3'
 export interface ClaimPaper {
   patient: { name: string; front: string; back: string; address: string; phone: string }
   disease: { name: string; code: string }
-  /** "1": in hospital, "2": as an outpatient. */
-  visit: string
   prescribedOn: string
   provider: string
   home: ClaimedDevice
@@ -40,6 +46,7 @@ export interface ClaimPaper {
   claimed: string
   requestedOn: string
   payee: Payee
+  companyAccount: Account
   homeCount: string
   mobileCount: string
   date: string
@@ -80,7 +87,6 @@ export function claimPaper(claim: RecipientClaim, recipient: BasicRecipient): Cl
   return {
     patient: { name, ...residentHalves(number), address, phone },
     disease: { ...claim.disease },
-    visit: Number(recipient.visit_type) === 1 ? '1' : '2',
     prescribedOn: dottedDay(claim.prescribedOn),
     provider: $globalState.company,
     home: claimedDevice(claim, 'home'),
@@ -89,6 +95,7 @@ export function claimPaper(claim: RecipientClaim, recipient: BasicRecipient): Cl
     claimed: '',
     requestedOn: '',
     payee: hasOwnAccount(recipient) ? '1' : '2',
+    companyAccount: companyAccount(),
     homeCount: '',
     mobileCount: '',
     date: todayInKorea(),
@@ -97,43 +104,46 @@ export function claimPaper(claim: RecipientClaim, recipient: BasicRecipient): Cl
   }
 }
 
-const companyAccount = () => ({
+const companyAccount = (): Account => ({
   bank: $globalState.bank_name,
-  accountNumber: $globalState.bank_number,
-  accountHolder: $globalState.bank_username,
-  accountResident: $globalState.resident_number,
+  number: $globalState.bank_number,
+  holder: $globalState.bank_username,
+  resident: $globalState.resident_number,
 })
 
-const ownAccount = (row: BasicRecipient) => ({
+const ownAccount = (row: BasicRecipient): Account => ({
   bank: row.bank_name ?? '',
-  accountNumber: row.account_number ?? '',
-  accountHolder: row.account_holder ?? '',
-  accountResident: row.account_resident ?? '',
+  number: row.account_number ?? '',
+  holder: row.account_holder ?? '',
+  resident: row.account_resident ?? '',
 })
 const hasOwnAccount = (row: BasicRecipient) => Object.values(ownAccount(row)).some(Boolean)
 
-/** Whoever has no account of his own gets the company's, as a whole: parts of two accounts are nobody's. */
 export const recipientFields = (row: BasicRecipient): RecipientFields => ({
   guarantee: row.guarantee_institution ?? '',
   institution: row.medical_aid_institution ?? '',
   institutionCode: row.medical_institution_code ?? '',
-  ...(hasOwnAccount(row) ? ownAccount(row) : companyAccount()),
+  visit: Number(row.visit_type) === 1 ? '1' : '2',
+  account: ownAccount(row),
 })
 
-/** The company's account is not written into the recipient's record: it would outlive a change of bank. */
-export function sentRecipient({ guarantee, institution, institutionCode, ...account }: RecipientFields) {
-  const isOwn = stableStringify(account) !== stableStringify(companyAccount())
-  const kept = (text: string) => (isOwn && text) || null
-  return {
-    guarantee_institution: guarantee || null,
-    medical_aid_institution: institution || null,
-    medical_institution_code: institutionCode || null,
-    bank_name: kept(account.bank),
-    account_number: kept(account.accountNumber),
-    account_holder: kept(account.accountHolder),
-    account_resident: kept(account.accountResident),
-  }
-}
+/** The same fields as the server names them. */
+export const sentRecipient = ({
+  guarantee,
+  institution,
+  institutionCode,
+  visit,
+  account,
+}: RecipientFields) => ({
+  guarantee_institution: guarantee || null,
+  medical_aid_institution: institution || null,
+  medical_institution_code: institutionCode || null,
+  visit_type: Number(visit),
+  bank_name: account.bank || null,
+  account_number: account.number || null,
+  account_holder: account.holder || null,
+  account_resident: account.resident || null,
+})
 
 /** The contract of the same patient and devices. */
 export function contractOf(claim: RecipientClaim, row: BasicRecipient): StandardContract {
@@ -150,12 +160,13 @@ export function contractOf(claim: RecipientClaim, row: BasicRecipient): Standard
       period: from && until ? `${dottedDay(from)} ~ ${dottedDay(until)}` : '',
     }
   }
-  const account = recipientFields(row)
-  const bank = bankLineOf(account.bank, account.accountNumber, account.accountHolder)
+  const isPatientsAccount = hasOwnAccount(row)
+  const account = isPatientsAccount ? ownAccount(row) : companyAccount()
+  const bank = bankLineOf(account.bank, account.number, account.holder)
   return standardContract({
     devices: claim.kind === 'both' ? [device('home'), device('mobile')] : [device(claim.kind)],
     bank: bank ? bankLineOf(bank, $globalState.company) : keptBankLine(),
-    isPatientsAccount: hasOwnAccount(row),
+    isPatientsAccount,
     customer: {
       name: claim.patient.name,
       address: claim.patient.address,

@@ -1,9 +1,10 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
-import { $dialog, $toast, ask, showFailure } from '@/core'
+import { $dialog, $toast, ask, overwrite, showFailure } from '@/core'
 import { textOf } from '@/core/text'
 import { useForm, useQuery } from '@/shell/ui'
 import { recipientFields, sentRecipient, type RecipientFields } from './claim-paper'
+import { VISITS } from './claim-texts'
 import { readRounds } from './recipient-claim'
 
 export interface Institution {
@@ -15,7 +16,6 @@ export interface Institution {
   savedAt: string
 }
 
-const silent = { silent: true }
 /** The same three texts are the same institution; "" is none. */
 const keyOf = (of: Pick<RecipientFields, 'guarantee' | 'institution' | 'institutionCode'>) => {
   const texts = [of.guarantee, of.institution, of.institutionCode].map(textOf)
@@ -23,11 +23,7 @@ const keyOf = (of: Pick<RecipientFields, 'guarantee' | 'institution' | 'institut
 }
 
 /** A basic recipient, the rounds of claims, and what is stored of the papers. */
-export function useRecipient(
-  given: BasicRecipient,
-  visit: () => string,
-  told: { read(): void; saved(): void },
-) {
+export function useRecipient(given: BasicRecipient, told: { read(): void; saved(): void }) {
   /** As it is stored now. */
   const row: BasicRecipient = { ...given }
   const rounds = shallowRef<OxygenClaim[]>([])
@@ -46,17 +42,30 @@ export function useRecipient(
   }, '이전 기관 정보를 불러오지 못했습니다.')
 
   const form = useForm({
-    comparesInSave: true,
-    async read() {
-      const claims = await readRounds(row)
-      rounds.value = claims.rounds
-      known.value = claims.known
-      told.read()
-      return recipientFields(row)
+    async read(request) {
+      const { data } = await ask('GET /getBasicRecipients', { search: '' }, request)
+      const stored = data.find(({ num }) => num === row.num)
+      if (!stored) return undefined
+      const fields = recipientFields(stored)
+      Object.assign(row, sentRecipient(fields))
+      if (form.state) {
+        const claims = await readRounds(row)
+        rounds.value = claims.rounds
+        known.value = claims.known
+        told.read()
+      }
+      return fields
     },
-    async save(fields) {
-      const sent = { ...sentRecipient(fields), visit_type: Number(visit()) }
-      await ask('PUT /updateBasicRecipient', { num: row.num, ...sent }, silent)
+    labels: {
+      guarantee: '보장기관명',
+      institution: '의료급여기관명',
+      institutionCode: '의료급여기관기호',
+      visit: ['진료구분', Object.entries(VISITS).map(([value, label]) => ({ value, label }))],
+      account: '수령 계좌',
+    },
+    async save(fields, request) {
+      const sent = sentRecipient(fields)
+      await ask('PUT /updateBasicRecipient', { num: row.num, ...sent }, request)
       Object.assign(row, sent)
     },
     failed: ['저장 실패', '기초수급자 저장 중 오류가 발생했습니다.'],
@@ -79,10 +88,11 @@ export function useRecipient(
       $toast.success('기관 정보를 적용했습니다', "'저장'을 눌러야 기초수급자에 반영됩니다.")
     },
     /** A tick is stored at once. */
-    async storeVisit(visit_type: number) {
+    async storeVisit(visit: string) {
+      form.fields.visit = visit
       try {
-        await ask('PUT /updateBasicRecipient', { num: row.num, visit_type }, silent)
-        row.visit_type = visit_type
+        await ask('PUT /updateBasicRecipient', { num: row.num, visit_type: Number(visit) }, overwrite)
+        await form.reload()
         told.saved()
       } catch (error) {
         await showFailure(error, '체크 저장 실패', '체크 저장 중 오류가 발생했습니다.')
