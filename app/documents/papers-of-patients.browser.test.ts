@@ -165,9 +165,9 @@ test('papers of many are one document in their order, and who could not be read 
   })
 })
 
-test('half-filled papers for the power company wait for the same patient, without number and signature in clear', async () => {
-  const of = (name: string, number: string) => ({
-    orderId: order.num,
+test('half-filled papers for the power company wait for the same patient and order, without number and signature in clear', async () => {
+  const of = (name: string, number: string, orderId = order.num) => ({
+    orderId,
     kind: 'oxygen',
     customer: { name, number, phone1: '', address: '', addressdetail: '', guardname: '', guardtarget: '' },
     lines: [],
@@ -188,9 +188,11 @@ test('half-filled papers for the power company wait for the same patient, withou
   await expect.poll(() => seals.count()).toBeLessThan(count)
   await close()
 
-  await open('electricity-discount', of('이바다', '6001011234567'))
-  expect(await field('전기사용장소').first().textContent()).toBe('')
-  await close()
+  for (const other of [of('이바다', '6001011234567'), of('김하늘', NUMBER, order.num + 1)]) {
+    await open('electricity-discount', other)
+    expect(await field('전기사용장소').first().textContent()).toBe('')
+    await close()
+  }
   await open('electricity-discount', of('김하늘', NUMBER))
   await page.getByText('수원시 어딘가 1').waitFor()
   const storage = await page.evaluate(() => JSON.stringify(localStorage))

@@ -1,8 +1,11 @@
+import type { PdfRequestOptions } from '@bridge'
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { $globalState } from '@/core'
+import { fakeServer } from '@/testing/fake-server'
 import { claimPaper, contractOf, recipientFields, sentRecipient } from './claim-paper'
 import { recipientClaim, roundLabel } from './recipient-claim'
+import { invoicePdf } from './useTaxInvoices'
 
 const recipient: BasicRecipient = { num: 1, patient_name: '김하늘', order_id: 7 }
 const round = (num: number, fields: Partial<OxygenClaim>): OxygenClaim => ({ num, ...fields })
@@ -76,4 +79,14 @@ test("the company's account is on the form beside the patient's, and is never st
   const company = { bank: '우리은행', number: '1002', holder: '한빛', resident: '214' }
   expect(claimPaper(claim, own)).toMatchObject({ payee: '1', companyAccount: company })
   expect(claimPaper(claim, recipient)).toMatchObject({ payee: '2', companyAccount: company })
+})
+
+test('the PDF of tax invoices has margins that printers can keep', async () => {
+  fakeServer({ 'POST /popbill/taxinvoice/getMassPrintURL': () => ({ url: 'https://relay.example' }) })
+  const urlToPDF = vi.fn(async (_: { options?: PdfRequestOptions }) => ({ success: true, data: '' }))
+  window.DesktopBridge = { urlToPDF } as unknown as typeof window.DesktopBridge
+  await invoicePdf('세금계산서.pdf', [])
+  window.DesktopBridge = undefined
+  const { marginType, ...sides } = urlToPDF.mock.calls[0][0].options!.margins!
+  expect([marginType, Math.min(...Object.values(sides))]).toEqual(['custom', 0.2])
 })

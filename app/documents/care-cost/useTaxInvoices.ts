@@ -25,6 +25,9 @@ export async function invoicePrintAddress(invoices: readonly IssuedDocument[]): 
   return url
 }
 
+/** In inches. The relay's page has no margins of its own, and printers leave out about 4 mm at each edge. */
+const MARGIN = 0.2
+
 /** Two invoices fit on one page. */
 export async function invoicePdf(fileName: string, invoices: readonly IssuedDocument[]): Promise<File> {
   const host = desktop()
@@ -35,7 +38,7 @@ export async function invoicePdf(fileName: string, invoices: readonly IssuedDocu
       pageSize: 'A4',
       landscape: false,
       printBackground: true,
-      marginsType: 0,
+      margins: { marginType: 'custom', top: MARGIN, bottom: MARGIN, left: MARGIN, right: MARGIN },
       fitToSinglePage: invoices.length > 1,
       itemCount: invoices.length,
     },

@@ -123,6 +123,10 @@ test('a signature is there again next time, and gone on all papers once it was t
   await open('contract-documents', order)
   await window.locator('.SignHere img').first().waitFor({ state: 'attached' })
   expect((await printed()).signatures).toBe(1)
+  await window.getByRole('button', { name: '4', exact: true }).click()
+  const name = (await window.getByLabel('계약자 성명').boundingBox())!
+  const picture = (await window.locator('.SignHere img:visible').boundingBox())!
+  expect(name.x + name.width).toBeLessThanOrEqual(picture.x)
   await window.getByRole('button', { name: '서명', exact: true }).click()
   await pad.getByRole('button', { name: '지우기' }).click()
   await pad.getByRole('button', { name: '저장' }).click()

@@ -64,12 +64,13 @@ test.each([
   [{ name: '목발' }, false],
 ])('%o is for use at home: %s', (fields, home) => expect(isHomeUse(item(fields))).toBe(home))
 
-test('what the order has is ticked and stands in the contract; what was collected does not', () => {
+test('what the order has is ticked; the contract is about its devices, without accessories and what was collected', () => {
   const facts = factsOf(
     order(
       [
         line({ subcategory: '산소발생기', kind: '휴대용', name: 'P2' }),
         line({ category: '당뇨용품', name: '혈당측정검사지' }),
+        line({ subcategory: '측정기', name: '손가락 산소포화도 측정기' }),
         line({ subcategory: '산소발생기', kind: '가정용', name: 'HC-500' }, { quantity: -1 }),
       ],
       { rental_start: '2024-02-29', rental_end: '2025-02-28' },
@@ -78,7 +79,6 @@ test('what the order has is ticked and stands in the contract; what was collecte
   expect(facts.has).toEqual({ homeOxygen: false, portableOxygen: true, diabetes: true })
   expect(facts.devices.map(({ model, period }) => [model, period])).toEqual([
     ['P2', '2024.02.29 ~ 2025.02.28'],
-    ['혈당측정검사지', '2024.02.29 ~ 2025.02.28'],
   ])
   const paper = careCostAuthorization(facts)
   expect(periodText(paper)).toBe('2024년 02월 29일부터 2029년 02월 27일까지 (최장 5년)')

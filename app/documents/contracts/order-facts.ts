@@ -13,6 +13,9 @@ const says = (texts: string[], ...words: string[]) =>
   texts.some((text) => words.some((word) => text.toLowerCase().includes(word)))
 
 const isOxygen = ({ subcategory, kind, name }: Item) => says([subcategory, kind, name], '산소', 'oxygen')
+/** Not what is sold with it, such as an oximeter. */
+export const isConcentrator = ({ subcategory, kind, name }: Item) =>
+  says([subcategory, kind, name], '산소발생기')
 /** A concentrator of which nobody says more is one for the home. */
 const isAtHome = ({ kind }: Item) => says([kind], '가정용', 'home') || !says([kind], '휴대용', 'portable')
 
@@ -45,7 +48,9 @@ export function factsOf(order: PaperOrder) {
   // What was collected is not rented any more.
   const lines = order.lines.filter(({ quantity }) => quantity > 0)
   const items = lines.map(({ item }) => item)
-  const oxygen = items.filter(isOxygen)
+  // Lines of old orders may not name the kind of device.
+  const concentrators = lines.filter(({ item }) => isConcentrator(item))
+  const oxygen = concentrators.length ? concentrators.map(({ item }) => item) : items.filter(isOxygen)
   const start = dayOf(customer.rental_start) || dayOf(customer.oxygen_start)
   const end = dayOf(customer.rental_end) || dayOf(customer.oxygen_end)
   const period = start && dottedDay(start) + (end && ` ~ ${dottedDay(end)}`)
@@ -64,7 +69,7 @@ export function factsOf(order: PaperOrder) {
     bankLine: bankLineOf(bank, number, holder),
     orderDay: dayOf(customer.orderdate),
     start,
-    devices: lines.map(({ item, price, units }): ContractDevice => ({
+    devices: (concentrators.length ? concentrators : lines).map(({ item, price, units }): ContractDevice => ({
       kind: isHomeUse(item) ? 'home' : 'mobile',
       model: item.name,
       number: units[0]?.barcode ?? '',

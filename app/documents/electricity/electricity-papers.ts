@@ -1,7 +1,7 @@
 import { $globalState, ask, todayInKorea } from '@/core'
 import { dottedDay } from '@/shell/papers'
 import { bankLineOf, keptBankLine, standardContract } from '../contracts/standard/standard-contract'
-import { factsOf, type OrderFacts } from '../contracts/order-facts'
+import { factsOf, isConcentrator, type OrderFacts } from '../contracts/order-facts'
 import { OXYGEN_DEFAULT_RENT } from '../issuing'
 import type { PaperOrder } from '../screens'
 
@@ -70,12 +70,8 @@ function contractOf(facts: OrderFacts, prescription: { start: string; end: strin
   })
 }
 
-/** What else was ordered with it needs no electricity. */
-const isConcentrator = ({ item }: PaperOrder['lines'][number]) =>
-  [item.subcategory, item.kind, item.name].some((text) => text.includes('산소발생기'))
-
 export function electricityPapers(order: PaperOrder, prescription: { start: string; end: string }) {
-  const facts = factsOf({ ...order, lines: order.lines.filter(isConcentrator) })
+  const facts = factsOf({ ...order, lines: order.lines.filter(({ item }) => isConcentrator(item)) })
   return {
     application: application(facts),
     contract: contractOf(facts, prescription),

@@ -5,7 +5,8 @@ import { companyKey, protectText, revealText, session } from '@/core'
  * protected, whose they are included; a signature is never among them, and all of it goes with the session.
  */
 interface Kept {
-  patient: string
+  /** Patient and order. */
+  of: string
   savedAt: number
   text: string
 }
@@ -44,13 +45,13 @@ function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   return result
 }
 
-/** The papers of a patient as they were left, or null. What has waited too long is removed, whosever it is. */
-export function takeKept<Papers>(patient: string): Promise<Papers | null> {
+/** The papers of a patient's order as they were left, or null. Those that have waited too long are removed. */
+export function takeKept<Papers>(of: string): Promise<Papers | null> {
   const owner = session.number
   return inTurn(async () => {
     const all = await readAll()
     await writeAll(all, owner)
-    const kept = all.find((one) => one.patient === patient)
+    const kept = all.find((one) => one.of === of)
     return kept ? (JSON.parse(kept.text) as Papers) : null
   }).catch((error) => {
     console.error('폼 상태 복원 실패:', (error as Error).message)
@@ -58,11 +59,11 @@ export function takeKept<Papers>(patient: string): Promise<Papers | null> {
   })
 }
 
-export function keepPapers(patient: string, text: string): void {
+export function keepPapers(of: string, text: string): void {
   const owner = session.number
-  const kept = { patient, savedAt: Date.now(), text }
+  const kept = { of, savedAt: Date.now(), text }
   void inTurn(async () => {
-    const others = (await readAll()).filter((one) => one.patient !== patient)
+    const others = (await readAll()).filter((one) => one.of !== of)
     await writeAll([...others, kept], owner)
   }).catch((error) => console.error('폼 상태 저장 실패:', (error as Error).message))
 }
