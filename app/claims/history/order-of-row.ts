@@ -1,3 +1,4 @@
+import { areOnePerson, comparePeople } from '@bridge/imports/person'
 import type { ClaimPatient } from '@bridge/server'
 import { ask } from '@/core'
 import { digitsOf } from '@/core/digits'
@@ -5,25 +6,16 @@ import type { HistoryRow } from './history-row'
 
 /** A date of birth at least. */
 const isNumber = (digits: string) => digits.length >= 6
-/** The insurer hides the end of a number: what it shows must be the same. */
-const isSameNumber = (one: string, other: string) =>
-  isNumber(one) && isNumber(other) && (one.startsWith(other) || other.startsWith(one))
 
 /** The latest order of the patient of a row. A namesake's is never taken for it, rather none. */
 export function orderOfPatient(
   patients: readonly ClaimPatient[],
   { name, number }: Pick<HistoryRow, 'name' | 'number'>,
 ): number | null {
-  const shown = digitsOf(number)
-  const isHis = (patient: ClaimPatient) =>
-    patient.order_id &&
-    patient.name?.trim() === name &&
-    (!isNumber(shown) || isSameNumber(digitsOf(patient.number), shown))
-  const his = patients.filter(isHis)
-  const persons = new Set(
-    his.map((patient) => digitsOf(patient.number)).filter((digits) => digits.length === 13),
+  const theirs = patients.filter(
+    (patient) => patient.order_id && comparePeople({ name, number }, patient) !== 'different',
   )
-  return persons.size <= 1 ? (his[0]?.order_id ?? null) : null
+  return areOnePerson(theirs) ? (theirs[0]?.order_id ?? null) : null
 }
 
 /** Finds the orders of many rows with each list of patients read once, and only as far as it is needed. */

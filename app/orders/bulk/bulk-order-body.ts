@@ -1,3 +1,4 @@
+import { comparePeople } from '@bridge/imports/person'
 import { plainPhone } from '../shared/order-record'
 import type { ClientOfOrder } from '@bridge/server'
 import { $globalState, companyKey } from '@/core'
@@ -9,8 +10,8 @@ import { hasOxygenProduct, hasRentalProduct, type BulkOrderRow, type PickedRecor
 /** The picked client, as long as the row is still about that person: another one gets nobody else's guardian or phone. */
 function pickedRecordOf({ clientData: picked, name, number }: BulkOrderRow): PickedRecord {
   if (!picked) return {}
-  const isSame = !picked.name || picked.name === name || (picked.number && picked.number === number)
-  return isSame ? picked : {}
+  const isOther = picked.name && comparePeople({ name, number }, picked) === 'different'
+  return isOther ? {} : picked
 }
 
 /** The row's customer as the client register takes a new one. */

@@ -21,7 +21,7 @@ beforeAll(() => void Object.assign($globalState, { id: 'staff', company_key: 11 
 const line = (sent: object = {}) => lineOfItem(itemOfStock({ num: 1_000_001, ...sent }))
 const row = (fields: Partial<BulkOrderRow> = {}): BulkOrderRow => ({ ...createEmptyRow(1), ...fields })
 const client = (fields: object) =>
-  ({ name: '김하늘', number: 'L1', phone1: '010-1', guardname: '김바다', ...fields }) as any
+  ({ name: '김하늘', number: 'L0011112221', phone1: '010-1', guardname: '김바다', ...fields }) as any
 
 const rental = line({ target: '대여' })
 test.each<[string, Partial<BulkOrderRow>, string[]]>([
@@ -91,13 +91,13 @@ describe('the order that is sent', () => {
     ['whose name was corrected', (order) => (order.name = '김하늘A'), { guardname: '김바다' }],
     [
       'and not of somebody else',
-      (order) => Object.assign(order, { name: '이산', number: 'L2' }),
+      (order) => Object.assign(order, { name: '이산', number: 'L0011112222' }),
       { guardname: '' },
     ],
     [
       'and of the institution',
       (order) => takeInstitution(order, { company: '한빛병원', phone2: '02', address2: '서울' }),
-      { name: '한빛병원', number: 'L1', centername: '한빛병원', address: '서울', addressdetail: '' },
+      { name: '한빛병원', number: 'L0011112221', centername: '한빛병원', address: '서울', addressdetail: '' },
     ],
   ])('carries the data %s', (_, edit, expected) => {
     const order = row()

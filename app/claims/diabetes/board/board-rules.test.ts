@@ -67,11 +67,12 @@ test('the hint names at most two things to do', () => {
   expect(hintsOf(0, none)).toEqual([])
 })
 
-test('a patient is known by the number, and by the name only where neither order has one', () => {
-  const of = (number: string, name = '김하늘') => row(1, [], { number, name })
-  expect(isSamePatient(of('600101-1234567'), of('6001011234567', '김 하늘'))).toBe(true)
+test('a patient is known by the number; a name alone names nobody', () => {
+  const of = (number: string, name = '김하늘', num = 1) => row(num, [], { number, name })
+  expect(isSamePatient(of('600101-1234567'), of('6001011234567', '김 하늘', 2))).toBe(true)
   expect(isSamePatient(of(''), of(''))).toBe(true)
-  expect(isSamePatient(of(''), of('6001011234567'))).toBe(false)
+  expect(isSamePatient(of(''), of('', '김하늘', 2))).toBe(false)
+  expect(isSamePatient(of(''), of('6001011234567', '김하늘', 2))).toBe(false)
 })
 
 test.each([

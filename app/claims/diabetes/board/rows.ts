@@ -1,3 +1,4 @@
+import { isSamePerson } from '@bridge/imports/person'
 import type { DiabetesClaim, RentalListRow } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/days'
@@ -74,10 +75,10 @@ export const isWaiting = ({ claim, stage }: Pick<DiabetesRow, 'claim' | 'stage'>
 export const periodText = ({ start, end }: Pick<DiabetesRow, 'start' | 'end'>): string =>
   $format.period(start, end)
 
-const digits = (number: string) => number.replace(/-/g, '')
-
-/** The patient of an order, by the resident number; by the name only among orders without one. */
-export function isSamePatient(one: DiabetesRow, other: DiabetesRow): boolean {
-  const [mine, theirs] = [digits(one.residentNumber), digits(other.residentNumber)]
-  return mine || theirs ? mine === theirs : one.name === other.name
-}
+/** Whether two orders are one patient's. */
+export const isSamePatient = (one: DiabetesRow, other: DiabetesRow): boolean =>
+  one.id === other.id ||
+  isSamePerson(
+    { name: one.name, number: one.residentNumber },
+    { name: other.name, number: other.residentNumber },
+  )

@@ -1,5 +1,5 @@
+import { comparePeople } from '@bridge/imports/person'
 import { normalizeNameTag } from '../../shared/name-tag'
-import { textOf } from '../../shared/order-record'
 import type { OrderListRow } from '../order-row'
 import { concentratorsOf, customerName, HOME, PORTABLE, typesOf, type Concentrator } from './concentrators'
 
@@ -21,15 +21,16 @@ export interface MergeRequest {
   name: string
 }
 
-const facts = ({ order }: MergeOrder) => [
-  textOf(order.number).replace(/[\s-]/g, ''),
-  normalizeNameTag(order.name_tag),
-]
-
-/** Whether two orders under one name are of different people: their numbers or tags are known and not the same. */
-function differ(one: MergeOrder, other: MergeOrder): boolean {
-  const others = facts(other)
-  return facts(one).some((fact, index) => fact && others[index] && fact !== others[index])
+/** Whether two orders under one name are of different people, by what is known of them or by their tags. */
+function differ({ order: one }: MergeOrder, { order: other }: MergeOrder): boolean {
+  const [tag, otherTag] = [one, other].map((order) => normalizeNameTag(order.name_tag))
+  const [person, otherPerson] = [one, other].map(({ number, phone1, phone2 }) => ({
+    name: '-',
+    number,
+    phone1,
+    phone2,
+  }))
+  return Boolean(tag && otherTag && tag !== otherTag) || comparePeople(person, otherPerson) === 'different'
 }
 
 /** Orders under one name, by customer. One that may belong to either of two people belongs to none of them. */
