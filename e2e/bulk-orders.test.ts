@@ -44,10 +44,10 @@ test('a refused order is corrected after a restart and is the only one that is s
     await program.page.keyboard.press('ArrowDown')
   }
   await program.page.keyboard.press('Enter')
-  await program.page.keyboard.type('L0000000005')
+  await program.page.keyboard.type('L0000000006')
   expect([await names(), await row(3).getByPlaceholder('인정번호/주민번호').inputValue()]).toEqual([
     ['가람', '나래', '다온'],
-    'L0000000005',
+    'L0000000006',
   ])
 
   // There is one such device: it can be rented to one of them.

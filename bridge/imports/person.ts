@@ -46,7 +46,7 @@ function birthOf(number: unknown): string {
 }
 
 function factsOf({ name, number, resident, phone, phone1, phone2 }: PersonRecord): Facts {
-  const numbers = [number, resident]
+  const numbers = [number, resident].filter(Boolean)
   const whole = numbers.map(residentNumber).find(Boolean) ?? ''
   const births = whole ? [whole.slice(0, 7)] : numbers.filter((text) => !careNumber(text)).map(birthOf)
   return {
@@ -55,6 +55,7 @@ function factsOf({ name, number, resident, phone, phone1, phone2 }: PersonRecord
     care: numbers.map(careNumber).find(Boolean) ?? '',
     birth: births.find(Boolean) ?? '',
     phones: [phone, phone1, phone2]
+      .filter(Boolean)
       .flatMap(phoneNumbers)
       .map(digitsOf)
       .filter((digits) => digits && digits !== NO_PHONE),

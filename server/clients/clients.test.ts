@@ -1,7 +1,7 @@
 import { deflateRawSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Row } from '../engine'
-import { clientOf, clientsFor } from '../effects'
+import { clientOf, clientsFor, registerUnit, setUnitState } from '../effects'
 import { startForTest, type TestServer } from '../testing/server'
 
 let server: TestServer
@@ -85,6 +85,11 @@ test('a first talk makes a client of somebody new, and is kept when its client i
   await ask('DELETE /deleteRecipient', { recipientId: client.id })
   expect((await ask('POST /intake/save', { ...talk, isNew: false, recipientId: client.id })).status).toBe(200)
   expect(records.count('intake_records', { name: '첫 손님' })).toBe(2)
+
+  // A telephone is enough, and the same caller is no second client.
+  const call = { patientName: '전화 손님', patientPhone: '010-1111-0009', eligibility: 'basic', isNew: true }
+  for (const _ of ['first', 'second']) await ask('POST /intake/save', call)
+  expect(records.list('clients', { name: '전화 손님' })).toMatchObject([{ sub_type: '기초' }])
 })
 
 test('the grid editor stores what it can and names the rest', async () => {
@@ -153,6 +158,17 @@ test('a client without a number does not have the running orders of a namesake',
   const { data } = (await ask('GET /searchRecipientsBrief', { search: '한겹' })).body
   const nums = records.list('orders', { name: '한겹' }, { sort: 'num' }).map(({ num }) => [num])
   expect(data.map(({ orders }: Row) => orders.map(({ num }: Row) => num))).toEqual(nums)
+})
+
+test('the export knows the device of an order before its first claim', async () => {
+  const scope = server.as()
+  registerUnit(scope, { number: 'EX-1', name: '발생기', kind: '휴대용' })
+  const { num } = scope.records.add('orders', { name: '새 대여', rental_type: 'o', delivery_status: 1 })
+  setUnitState(scope.records, 'EX-1', scope.records.get('orders', num)!)
+  const { data } = (await ask('GET /getClientsPrescriptionInfo/43')).body
+  expect(data.activeOrders).toContainEqual(
+    expect.objectContaining({ name: '새 대여', mobile_oxygen_number: 'EX-1', home_oxygen_number: '' }),
+  )
 })
 
 test('a client is found by a telephone number, however it is written', async () => {

@@ -92,6 +92,12 @@ const recipientColumns: PreviewColumn[] = [
   }),
 ]
 
+/** Why a row is refused has the room of what is known of the client. */
+const refusedColumns: PreviewColumn[] = [
+  ...recipientColumns.filter(({ key }) => ['rowIndex', 'name', 'number', 'phone1'].includes(key)),
+  { key: 'reason', label: '사유', wrap: true },
+]
+
 /** What the server says of each client, and how it tells people apart. */
 function recipientsQuestion(preview: RecipientsMigrationPreview, remarks: readonly Line[]): Question {
   const { totalRows, newRows, updateRows, skipRows, invalidRows, noRegNumCount } = preview
@@ -130,7 +136,13 @@ function recipientsQuestion(preview: RecipientsMigrationPreview, remarks: readon
         rows: skipRows,
         columns,
       },
-      { label: '이관 불가', tone: 'red', note: '(실패로 처리됩니다)', rows: invalidRows, columns },
+      {
+        label: '이관 불가',
+        tone: 'red',
+        note: '(실패로 처리됩니다)',
+        rows: invalidRows,
+        columns: refusedColumns,
+      },
     ],
     notes: [
       '**이름·인정번호가 둘 다 같으면** 같은 고객으로 보고 갱신합니다 (내용까지 같으면 스킵).',
