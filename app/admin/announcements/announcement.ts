@@ -1,7 +1,8 @@
 import type { Announcement } from '@bridge/server'
 import { mdiBellRingOutline, mdiEyeOffOutline, mdiUpdate } from '@mdi/js'
-import { timeOfServer } from '@/core'
+import { ask, timeOfServer } from '@/core'
 import { dayOf } from '@/core/days'
+import { fetchAllPages } from '@/core/limiter'
 import {
   parseReleaseNotes,
   serializeReleaseNotes,
@@ -76,14 +77,11 @@ export const namesVersion = (title: string): boolean => /(?:^|[^\d.])v?\d+\.\d+\
 
 /** A change that is being written down. */
 export interface NoteLine {
-  key: number
   category: ReleaseNoteCategory
   text: string
 }
 
-let lastKey = 0
 export const noteLine = (category: ReleaseNoteCategory = '신규', text = ''): NoteLine => ({
-  key: ++lastKey,
   category,
   text,
 })
@@ -102,4 +100,13 @@ export const notesText = (notes: readonly NoteLine[]): string => serializeReleas
 export function fileSizeText(bytes: number): string {
   const power = bytes ? Math.min(3, Math.floor(Math.log2(bytes) / 10)) : 0
   return `${Math.round((bytes / 1024 ** power) * 10) / 10} ${['B', 'KB', 'MB', 'GB'][power]}`
+}
+
+/** All announcements as they are stored now. */
+export async function readAnnouncements(request: object): Promise<Announcement[]> {
+  const pages = await fetchAllPages(async (page) => {
+    const { data } = await ask('GET /announcements', { page, limit: 100 }, request)
+    return { rows: data.announcements, totalPages: data.pagination?.totalPages }
+  })
+  return pages.flatMap(({ rows }) => rows)
 }

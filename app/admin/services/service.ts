@@ -35,6 +35,23 @@ export const fieldsOf = (type: ServiceType | '', stored?: Partial<ServiceFields>
     NAMES.map((name) => [name, type && SERVICES[type].fields.includes(name) ? (stored?.[name] ?? '') : '']),
   ) as unknown as ServiceFields
 
+/** Names of the fields, for the question about a colleague's change. */
+export const LABELS: Partial<Record<keyof ServiceFields, string>> = {
+  popbillCorpNum: '팝빌 회원 ID',
+  thebillId: '더빌 ID',
+  thebillApiKey: '더빌 API Key',
+  barobillCorpNum: '사업자번호',
+  barobillCorpName: '회사명',
+  barobillCEOName: '대표자명',
+  barobillBizType: '업태',
+  barobillBizClass: '업종',
+  barobillAddr1: '주소',
+  barobillMemberName: '계정정보 이름',
+  barobillID: '계정정보 아이디',
+  barobillTEL: '전화번호',
+  barobillEmail: '이메일',
+}
+
 const REQUIRED: Partial<Record<keyof ServiceFields, string>> = {
   popbillCorpNum: '사업자번호를 입력해주세요',
   thebillId: '더빌 ID를 입력해주세요',

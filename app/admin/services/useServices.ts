@@ -13,7 +13,7 @@ import {
 import { digitsOf } from '@/core/digits'
 import { openWindow, relayAccount } from '@/documents'
 import { useForm, useQuery } from '@/shell/ui'
-import { faultsOf, fieldsOf, SERVICES, SERVICE_TYPES, type ServiceType } from './service'
+import { faultsOf, fieldsOf, LABELS, SERVICES, SERVICE_TYPES, type ServiceType } from './service'
 
 const silent = { silent: true }
 const ALREADY_MEMBER =
@@ -33,8 +33,19 @@ export function useServices(updated: () => void) {
   const isAddingAccount = ref(false)
   const stored = computed(() => (isAddingAccount.value ? undefined : recordOf(type.value)))
 
+  /** The number of the connection that the next save changes. */
+  let storedId: number | undefined
   const form = useForm({
     fields: fieldsOf(''),
+    read: async (request) => {
+      if (isAddingAccount.value) return null
+      const { data } = await ask('GET /getApiList', {}, request)
+      const now = data.find(({ apiType }) => apiType === type.value)
+      storedId = now?.id
+      if (now) return fieldsOf(type.value, now)
+      return stored.value ? undefined : null
+    },
+    labels: LABELS,
     check: (fields) => faultsOf(type.value, fields, Boolean(stored.value)),
     save: async (fields, request) => {
       const apiType = type.value
@@ -44,7 +55,7 @@ export function useServices(updated: () => void) {
       const typed = SERVICES[apiType].fields.filter((name) => name !== 'barobillPWD' || fields[name])
       const own = Object.fromEntries(typed.map((name) => [name, fields[name]]))
       const connection = { apiType, ...own }
-      if (stored.value) await ask('PUT /updateApi/:id', { id: stored.value.id, ...connection }, request)
+      if (storedId) await ask('PUT /updateApi/:id', { id: storedId, ...connection }, request)
       else {
         if (apiType === 'barobill') await joinBarobill()
         await ask('POST /registerApi', connection, request)

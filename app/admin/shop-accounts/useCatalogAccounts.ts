@@ -34,6 +34,12 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
 
   const account = useForm({
     fields: { login_id: '', login_pw: '' },
+    read: async (request) => {
+      const { data } = await ask('GET /getCatalogAccounts', {}, request)
+      const stored = data.find(({ site_id }) => site_id === editing.value?.site)
+      return stored ? { login_id: stored.login_id, login_pw: '' } : null
+    },
+    labels: { login_id: '아이디', login_pw: '비밀번호' },
     required: ['login_id', 'login_pw'],
     missing: ['입력 오류', '아이디와 비밀번호를 모두 입력해주세요.'],
     async save({ login_id, login_pw }, request) {

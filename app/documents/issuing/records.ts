@@ -1,4 +1,4 @@
-import { ask } from '@/core'
+import { ask, overwrite } from '@/core'
 import { digitsOf } from '@/core/digits'
 import {
   infoOf,
@@ -43,7 +43,7 @@ export function noteDocument(
 ): Promise<unknown> {
   const documentInfo = infoOf(slot, of, fields)
   const { orderId, claimType } = of
-  return ask('PUT /updateClaimDocumentInfo', { orderId, claimType, documentInfo }, { silent: true })
+  return ask('PUT /updateClaimDocumentInfo', { orderId, claimType, documentInfo }, overwrite)
 }
 
 /** What was begun under this key has ended in nothing. */

@@ -1,8 +1,9 @@
 import { ref, watch } from 'vue'
 import type { BankAccount, BankLogRow } from '@bridge/server'
 import { ask, RefusedPayload } from '@/core'
+import { dayOf } from '@/core/days'
 import { today, useDateRange } from '@/core/today'
-import { useList } from '@/shell/ui'
+import { useList, type ListRequest } from '@/shell/ui'
 import { readBankLog, readBankService, type BankService } from '../bank-log'
 import { editMemo } from './memo'
 import { isWithin, monthUntil, transformBackendData, type BankTransaction } from './transaction'
@@ -70,20 +71,33 @@ export function useBankLog(known?: BankService | null) {
   })
 
   async function editTransactionMemo(row: BankTransaction) {
-    const words = {
+    const { bankAccountNum, transRefKey, transactionDate } = row
+    const day = dayOf(transactionDate.slice(0, 8))
+    const memo = await editMemo({
       title: '거래메모 작성',
       placeholder: '입출금 내역에 대한 메모를 입력하세요...',
       saved: '거래메모가 성공적으로 저장되었습니다.',
       failed: '메모 저장 중 오류가 발생했습니다.',
-    }
-    const { bankAccountNum, transRefKey } = row
-    const memo = await editMemo(words, row.transactionMemo, (memo) =>
-      ask(
-        'POST /barobill/RegistBankAccountLogMemo',
-        { bankAccountNum, transRefKey: transRefKey || undefined, memo },
-        { silent: true },
-      ),
-    )
+      memo: row.transactionMemo,
+      read: async (request) => {
+        const service = await readBankService(request)
+        const own = (service?.accounts ?? []).filter(({ account_no }) => account_no === bankAccountNum)
+        const span = { start: day, end: day }
+        const stored = await readBankLog(
+          { id: service?.id ?? '', accounts: own },
+          span,
+          request as ListRequest,
+        )
+        return transformBackendData(stored).find((one) => movementOf(one) === movementOf(row))
+          ?.transactionMemo
+      },
+      save: (memo, request) =>
+        ask(
+          'POST /barobill/RegistBankAccountLogMemo',
+          { bankAccountNum, transRefKey: transRefKey || undefined, memo },
+          request,
+        ),
+    })
     if (memo === null) return
     written.set(movementOf(row), memo)
     const same = log.all.filter((one) => movementOf(one) === movementOf(row))

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { $toast, ask } from '@/core'
+import type { DateSpan } from '@/core/date-text'
 import { digitsOf } from '@/core/digits'
 import { fetchAllPages } from '@/core/limiter'
 import { useDateRange } from '@/core/today'
@@ -10,6 +11,20 @@ import { isWithin, monthUntil, transformCardBackendData, type CardApproval } fro
 
 /** The service knows the company's cards; the page asks for all of them with a number that is none. */
 const ALL_CARDS = '1234567890123456'
+
+async function readApprovals({ start, end }: DateSpan, request: object): Promise<CardApproval[]> {
+  const id = (await readBankService(request))?.id ?? ''
+  const span = { startDate: digitsOf(start), endDate: digitsOf(end) }
+  const manner = { cardNum: ALL_CARDS, countPerPage: 100, orderDirection: 2 } as const
+  const pages = await fetchAllPages(async (currentPage) => {
+    const question = { id, ...span, ...manner, currentPage }
+    const { data } = await ask('POST /barobill/GetPeriodCardApprovalLog', question, request)
+    if (Array.isArray(data)) return { rows: data }
+    const { approvals, maxPageNum } = { ...data, ...data?.data }
+    return { rows: approvals ?? [], totalPages: maxPageNum }
+  })
+  return transformCardBackendData(pages.flatMap((page) => page.rows))
+}
 
 /** What was paid with the company's cards in a period. Nothing is read before somebody asks for it. */
 export function useCardLog() {
@@ -25,17 +40,7 @@ export function useCardLog() {
       (type === 'all' || row.transactionType === type) && isWithin(row.useDate, period.value),
     searchIn: ({ cardType, cardNumber, merchantName }) => [cardType, cardNumber, merchantName],
     read: async (_, request) => {
-      const id = (await readBankService(request))?.id ?? ''
-      const span = { startDate: digitsOf(period.value.start), endDate: digitsOf(period.value.end) }
-      const manner = { cardNum: ALL_CARDS, countPerPage: 100, orderDirection: 2 } as const
-      const pages = await fetchAllPages(async (currentPage) => {
-        const question = { id, ...span, ...manner, currentPage }
-        const { data } = await ask('POST /barobill/GetPeriodCardApprovalLog', question, request)
-        if (Array.isArray(data)) return { rows: data }
-        const { approvals, maxPageNum } = { ...data, ...data?.data }
-        return { rows: approvals ?? [], totalPages: maxPageNum }
-      })
-      const rows = transformCardBackendData(pages.flatMap((page) => page.rows))
+      const rows = await readApprovals(period.value, request)
       if (!request.signal.aborted)
         $toast.success(
           '조회 완료',
@@ -51,16 +56,17 @@ export function useCardLog() {
   }
 
   async function editCardTransactionMemo(row: CardApproval) {
-    const words = {
+    const fields = { cardNum: row.cardNumber || ALL_CARDS, useKey: row.useKey }
+    const memo = await editMemo({
       title: '카드 사용내역 메모 작성',
       placeholder: '카드 사용내역에 대한 메모를 입력하세요...',
       saved: '카드 사용내역 메모가 성공적으로 저장되었습니다.',
       failed: '카드 메모 저장 중 오류가 발생했습니다.',
-    }
-    const fields = { cardNum: row.cardNumber || ALL_CARDS, useKey: row.useKey }
-    const memo = await editMemo(words, row.memo, (memo) =>
-      ask('POST /barobill/RegistCardLogMemo', { ...fields, memo }, { silent: true }),
-    )
+      memo: row.memo,
+      read: async (request) =>
+        (await readApprovals(period.value, request)).find(({ useKey }) => useKey === row.useKey)?.memo,
+      save: (memo, request) => ask('POST /barobill/RegistCardLogMemo', { ...fields, memo }, request),
+    })
     if (memo !== null) log.patch(log.keyOf(row), { memo })
   }
 

@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
-import { $dialog, ask, overwrite, showFailure } from '@/core'
+import { $dialog, ask, overwrite, saveText, showFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import { hasAccounts, type StoredOrderState } from '@/orders/detail'
 import {
@@ -118,15 +118,25 @@ export function useRentalHistory(order: StoredOrderState) {
   }
 
   async function setMemo(num: number, text: string): Promise<boolean> {
-    const memo = text || null
+    const stored: Parameters<typeof saveText>[0] = {
+      title: '메모',
+      value: state.entries.find((entry) => entry.num === num)?.memo ?? '',
+      read: async (request) => {
+        const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, request)
+        const entry = data.find((one) => one.num === num)
+        return entry && (entry.memo ?? null)
+      },
+      save: (text, request) => ask('PUT /updateRentalHistoryMemo/:num', { num, memo: text || null }, request),
+    }
     try {
-      await ask('PUT /updateRentalHistoryMemo/:num', { num, memo }, silent)
+      const memo = await saveText(stored, text)
+      if (memo === false) return false
+      state.entries = state.entries.map((entry) => (entry.num === num ? { ...entry, memo } : entry))
+      return true
     } catch (error) {
       await showFailure(error, '메모 저장 중 오류가 발생했습니다.')
       return false
     }
-    state.entries = state.entries.map((entry) => (entry.num === num ? { ...entry, memo } : entry))
-    return true
   }
 
   /** The extension that opened the period; of the first one its payment, else its newest memo. */

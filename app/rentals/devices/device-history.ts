@@ -46,11 +46,6 @@ export const historyFields = (entry: OxygenHistoryEntry, device?: OxygenDevice):
   oxy_number: device ? device.oxy_number : (entry.oxy_number ?? ''),
 })
 
-export function historyFault({ oxy_number, customer_name }: HistoryFields): string {
-  if (!oxy_number.trim()) return '제품번호를 입력해주세요.'
-  return customer_name.trim() ? '' : '고객명을 입력해주세요.'
-}
-
 /** Days are "YYYY-MM-DD", "" for none. */
 export interface ScheduleFields {
   schedule_type: string
@@ -65,11 +60,6 @@ export const scheduleFields = (schedule: OxygenSchedule): ScheduleFields => ({
   end_date: dayOf(schedule.end_date),
   notes: schedule.notes ?? '',
 })
-
-export function scheduleFault({ start_date, end_date }: ScheduleFields): string {
-  if (!start_date) return '시작일을 입력해주세요.'
-  return end_date && end_date < start_date ? '종료일이 시작일보다 빠릅니다.' : ''
-}
 
 /** "2026-01-05 ~ " for a stay that goes on. */
 export function scheduleDays(schedule: OxygenSchedule): string {

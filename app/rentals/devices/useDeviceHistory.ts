@@ -1,7 +1,7 @@
 import type { OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
 import { ref, type Component } from 'vue'
-import { $dialog, ask, onPageEvents, showFailure } from '@/core'
-import { useList } from '@/shell/ui'
+import { $dialog, ask, onPageEvents, showFailure, type EditRequest } from '@/core'
+import { useList, type ListRequest } from '@/shell/ui'
 import {
   CATEGORIES,
   historyFields,
@@ -15,6 +15,8 @@ import HistoryForm from './HistoryForm.vue'
 import ScheduleForm from './ScheduleForm.vue'
 
 const silent = { silent: true }
+/** A new record is stored nowhere yet. */
+const readNothing = async () => null
 const say = (title: string) => $dialog.alert('success', title, undefined, { brief: true })
 
 /** What has happened to the devices of a card, and when they are not used. */
@@ -47,11 +49,12 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     form: Component,
     fields: Fields,
     texts: { title: string; ok: string; done: string },
-    store: (fields: Fields) => Promise<unknown>,
+    read: (request: ListRequest) => Promise<Fields | null | undefined>,
+    store: (fields: Fields, request: EditRequest) => Promise<unknown>,
     more: object = {},
   ) {
     const options = { title: texts.title, ok: texts.ok, cancel: '취소', focus: 'first' as const }
-    const isStored = await $dialog.form(form, { fields, store, ...more }, options)
+    const isStored = await $dialog.form(form, { fields, read, store, ...more }, options)
     if (!isStored) return
     void reload()
     await say(texts.done)
@@ -68,23 +71,31 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     const rental = rentalId ? { rental_id: rentalId } : {}
     const asksNumber = { asksNumber: !device }
     if (entry) {
-      const change = (fields: HistoryFields) =>
-        ask('POST /updateOxygenHistory', { num: entry.num, ...fields, ...rental }, silent)
+      const read = async (request: ListRequest) => {
+        const stored = (await readHistory(request)).find(({ num }) => num === entry.num)
+        return stored && historyFields(stored, device)
+      }
+      const change = (fields: HistoryFields, request: EditRequest) =>
+        ask('POST /updateOxygenHistory', { num: entry.num, ...fields, ...rental }, request)
       const texts = { title: '이력 수정', ok: '수정 저장', done: '수정 완료' }
-      return edit(HistoryForm, historyFields(entry, device), texts, change, asksNumber)
+      return edit(HistoryForm, historyFields(entry, device), texts, read, change, asksNumber)
     }
     const add = (fields: HistoryFields) => ask('POST /createOxygenHistory', { ...fields, ...rental }, silent)
     const texts = { title: '이력 추가', ok: '이력 추가', done: '추가 완료' }
-    return edit(HistoryForm, newHistory(subject), texts, add, asksNumber)
+    return edit(HistoryForm, newHistory(subject), texts, readNothing, add, asksNumber)
   }
 
   function editSchedule(schedule: OxygenSchedule) {
     const { num } = schedule
     const { oxy_number } = device!
-    const change = (fields: ScheduleFields) =>
-      ask('POST /updateOxygenSchedule', { num, ...fields, oxy_number }, silent)
+    const read = async (request: ListRequest) => {
+      const stored = (await readSchedules(request)).find((one) => one.num === num)
+      return stored && scheduleFields(stored)
+    }
+    const change = (fields: ScheduleFields, request: EditRequest) =>
+      ask('POST /updateOxygenSchedule', { num, ...fields, oxy_number }, request)
     const texts = { title: '일정 수정', ok: '수정 저장', done: '수정 완료' }
-    return edit(ScheduleForm, scheduleFields(schedule), texts, change)
+    return edit(ScheduleForm, scheduleFields(schedule), texts, read, change)
   }
   function addSchedule(days = { start: '', end: '' }) {
     const { oxy_number } = device!
@@ -92,7 +103,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
       ask('POST /createOxygenSchedule', { ...fields, oxy_number }, silent)
     const texts = { title: '일정 추가', ok: '일정 추가', done: '등록 완료' }
     const fields = { schedule_type: CATEGORIES[0], start_date: days.start, end_date: days.end, notes: '' }
-    return edit(ScheduleForm, fields, texts, add)
+    return edit(ScheduleForm, fields, texts, readNothing, add)
   }
 
   async function remove(text: string, work: () => Promise<unknown>) {

@@ -16,7 +16,7 @@ import {
 import { addDays, dayOf, daysBetween, periodEnd } from '@/core/days'
 import { extendedTo } from '../detail/extension'
 import ExtendSelection from './ExtendSelection.vue'
-import { wholeRange } from './rental-lists'
+import { extensionRange } from './rental-lists'
 import type { RentalListState } from './useRentalList'
 
 /** A rental that ends so many days from now is extended with those that have ended. */
@@ -116,7 +116,7 @@ export async function extendRentals(list: RentalListState, label: string): Promi
   const today = todayInKorea()
   const ending = await list.readByEnd((row) => endsSoon(row, today))
   const due = ending.filter((row) => isDue(row, today))
-  const { start, end } = wholeRange(list.range, today)
+  const { start, end } = extensionRange(list.range, today)
   const range = `조회 기간 ${start} ~ ${end}의 대여에서 찾았습니다.`
   if (!due.length) {
     const text = `대여 종료일이 지났거나 ${SOON_DAYS}일 이내인 ${label} 대여가 없습니다.\n${range}`

@@ -106,6 +106,13 @@ export const wholeRange = ({ start, end }: DateSpan, today: string): DateSpan =>
   end: end || monthEnd(start || today),
 })
 
+/** A range that holds today also looks back at the month before: its last rentals may still wait for their extension. */
+export function extensionRange(range: DateSpan, today: string): DateSpan {
+  const { start, end } = wholeRange(range, today)
+  const isCurrent = start <= today && today <= end
+  return { start: isCurrent ? [start, monthStart(today, -1)].sort()[0] : start, end }
+}
+
 export function rentalQuery(
   kind: RentalKind,
   { search, page, size, sort, state }: ListQuery & { state: string },

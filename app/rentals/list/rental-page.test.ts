@@ -7,7 +7,7 @@ import { $dialog, companyKey } from '@/core'
 import { secretStorage } from '@/core/session/secret-storage'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { extendRentals, isDue, nextEnd } from './extend-rentals'
-import { formatProductName, rentalQuery, wholeRange } from './rental-lists'
+import { extensionRange, formatProductName, rentalQuery, wholeRange } from './rental-lists'
 import { useRentalList } from './useRentalList'
 import { useRentalPage } from './useRentalPage'
 
@@ -43,6 +43,9 @@ test('what is shown and asked of a list', () => {
   expect(['', '침대', '침대,매트,난간'].map(formatProductName)).toEqual(['', '침대', '침대 외 2개'])
   expect(wholeRange({ start: '', end: '2025-02-10' }, '2026-03-10').start).toBe('2025-02-01')
   expect(wholeRange({ start: '', end: '' }, '2026-03-10')).toEqual({ start: '2026-03-01', end: '2026-03-31' })
+  const march = { start: '2026-03-01', end: '2026-03-31' }
+  expect(extensionRange(march, '2026-03-01')).toEqual({ start: '2026-02-01', end: '2026-03-31' })
+  expect(extensionRange(march, '2026-04-01')).toEqual(march)
   const wanted = { search: '', page: 1, size: 10, sort: null }
   const range = { start: '2026-03-01', end: '2026-03-31' }
   const states = ['', 'rental_2', 'delivery_4'].map((state) => {

@@ -4,7 +4,7 @@ import { ask, companyKey, todayInKorea } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
 import { useDateRange } from '@/core/today'
 import { useList } from '@/shell/ui'
-import { rentalQuery, wholeRange, type RentalKind } from './rental-lists'
+import { extensionRange, rentalQuery, wholeRange, type RentalKind } from './rental-lists'
 
 export interface KeptRentalList {
   search: string
@@ -40,13 +40,13 @@ export function useRentalList(
     },
   })
 
-  /** What ends first of all that the list holds, on whatever page; read anew, as far as `isWanted`. */
+  /** The rentals that end first, as long as `isWanted`, from all pages and with those left over from last month. */
   async function readByEnd(isWanted: (row: RentalListRow) => boolean): Promise<RentalListRow[]> {
     const found: RentalListRow[] = []
     const sort = { key: 'rental_end', dir: 'asc' } as const
     for (let page = 1; ; page++) {
       const wanted = { search: list.search, state: list.filter.state, sort, page, size: 100 }
-      const query = rentalQuery(kind, wanted, wholeRange(range.value, todayInKorea()))
+      const query = rentalQuery(kind, wanted, extensionRange(range.value, todayInKorea()))
       const params = { ...query, companykey: companyKey(), skipCount: false }
       const { rentals, totalPages } = await ask('POST /getRentalList', { params })
       found.push(...rentals.filter(isWanted))
