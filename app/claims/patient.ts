@@ -1,5 +1,5 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
-import { $dialog, ask, emitPageEvent, saveWithRetry, showFailure } from '@/core'
+import { $dialog, ask, emitPageEvent, saveCompared, showFailure, type EditRequest } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { residentNumberOf } from '@/core/person'
 import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
@@ -31,17 +31,29 @@ function correctionsOf(claim: AnyClaim, before: Patient, now: Patient): Partial<
 }
 
 const store = {
-  oxygen: (num: number, orderId: number, claim: AnyClaim, patient: Partial<Patient>) => {
+  oxygen: (
+    num: number,
+    orderId: number,
+    claim: AnyClaim,
+    patient: Partial<Patient>,
+    request: EditRequest,
+  ) => {
     const sent = sentClaim({ ...claimOfRow(claim as OxygenClaim), ...patient })
-    return ask('PUT /oxygenClaimData/:num', { num, orderId, ...sent }, { silent: true })
+    return ask('PUT /oxygenClaimData/:num', { num, orderId, ...sent }, request)
   },
-  diabetes: (num: number, orderId: number, claim: AnyClaim, patient: Partial<Patient>) => {
+  diabetes: (
+    num: number,
+    orderId: number,
+    claim: AnyClaim,
+    patient: Partial<Patient>,
+    request: EditRequest,
+  ) => {
     const sent = sentDiabetesClaim({ ...diabetesClaimOfRow(claim as DiabetesClaim), ...patient })
-    return ask('PUT /diabetesClaimData/:num', { num, orderId, ...sent }, { silent: true })
+    return ask('PUT /diabetesClaimData/:num', { num, orderId, ...sent }, request)
   },
-  assistance: (num: number, _: number, claim: AnyClaim, patient: Partial<Patient>) => {
+  assistance: (num: number, _: number, claim: AnyClaim, patient: Partial<Patient>, request: EditRequest) => {
     const sent = sentAssistiveClaim({ ...assistiveClaimOfRow(claim as AssistiveClaim), ...patient })
-    return ask('PUT /assistanceClaimData/:num', { num, ...sent }, { silent: true })
+    return ask('PUT /assistanceClaimData/:num', { num, ...sent }, request)
   },
 } satisfies Record<ClaimKind, unknown>
 
@@ -88,10 +100,14 @@ export async function correctClaims(
     if (answer !== 'ok') return
     for (const { claim: seen } of wrong) {
       // Invoices, receipts and stages may have changed since: only the patient is put into the claim as it is now.
-      await saveWithRetry(async () => {
-        const now = (await wrongNow()).find(({ claim }) => claim.num === seen.num)
-        if (now) await store[kind](seen.num, orderId, now.claim, now.patient)
+      const read = async () => ({
+        now: (await wrongNow()).find(({ claim }) => claim.num === seen.num),
+        conflicts: [],
       })
+      await saveCompared(
+        read,
+        async ({ now }, request) => now && store[kind](seen.num, orderId, now.claim, now.patient, request),
+      )
     }
   } catch (error) {
     await showFailure(error, '주문서는 저장되었지만 청구 정보에는 수정 전 내용이 남아 있습니다.')

@@ -5,10 +5,11 @@ import {
   isOutcomeUnknown,
   isReported,
   mergeEdits,
-  resolveConflicts,
+  overwrite,
   retryTogether,
-  saveWithRetry,
+  saveCompared,
   type Conflict,
+  type EditRequest,
 } from '@/core'
 import { contentOf } from './claim-content'
 import { CLAIM_LABELS } from './field-labels'
@@ -44,8 +45,9 @@ export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Cla
   /** What stands in the form now counts as stored, or as typed. */
   settle: (isStored?: boolean) => void
   /** Stores the claim; `send` answers its number. Throws why it failed; false when it is not the time, or the user says no. */
-  store: (send: (claim: Claim, id: number | null) => Promise<number>) => Promise<boolean>
+  store: (send: SendClaim<Claim>) => Promise<boolean>
 }
+type SendClaim<Claim> = (claim: Claim, id: number | null, request: EditRequest) => Promise<number>
 
 /** The server's word is never put over what was typed and not yet saved. */
 export function claimEditor<Claim extends object, Entry extends StoredClaim<Claim>, Answer>(how: {
@@ -189,16 +191,19 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   const unsure = new WeakMap<Claim, Claim>()
 
   /** What was sent before is sent first: so it is found, and then changed into what was typed since. */
-  async function create(send: (claim: Claim, id: number | null) => Promise<number>, claim: Claim) {
+  async function create(send: SendClaim<Claim>, claim: Claim) {
     const sent = { ...claim }
     const before = unsure.get(claim)
     // What colleagues have made since the form was opened counts.
     if (!before) await read()
     try {
       unsure.set(claim, before ?? sent)
-      const id = await send(before ?? sent, null)
+      const id = await send(before ?? sent, null, overwrite)
       unsure.delete(claim)
-      return { sent, id: before && contentOf(before) !== contentOf(sent) ? await send(sent, id) : id }
+      return {
+        sent,
+        id: before && contentOf(before) !== contentOf(sent) ? await send(sent, id, overwrite) : id,
+      }
     } catch (error) {
       if (!isOutcomeUnknown(error)) unsure.delete(claim)
       throw error
@@ -206,25 +211,23 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   }
 
   /** A change that has arrived without an answer is there when the claim is read again. */
-  function change(send: (claim: Claim, id: number) => Promise<number>, claim: Claim, id: number) {
+  function change(send: SendClaim<Claim>, claim: Claim, id: number) {
     let before: Claim | null = null
-    const asked = { about: '' }
-    return saveWithRetry(async () => {
-      const found = await resolveConflicts(async () => {
-        const { conflicts } = await catchUp()
-        const now = editor.history.find((entry) => entry.id === id)
-        const hasArrived = !!before && !!now && contentOf(now.claim) === contentOf(before)
-        return { hasArrived, conflicts: hasArrived ? [] : conflicts }
-      }, asked)
-      if (!found) return null
-      if (before && found.hasArrived) return { sent: before, id }
+    const compare = async () => {
+      const { conflicts } = await catchUp()
+      const now = editor.history.find((entry) => entry.id === id)
+      const hasArrived = !!before && !!now && contentOf(now.claim) === contentOf(before)
+      return { hasArrived, conflicts: hasArrived ? [] : conflicts }
+    }
+    return saveCompared(compare, async ({ hasArrived }, request) => {
+      if (before && hasArrived) return { sent: before, id }
       const sent = (before = { ...claim })
-      await send(sent, id)
+      await send(sent, id, request)
       return { sent, id }
     })
   }
 
-  async function store(send: (claim: Claim, id: number | null) => Promise<number>): Promise<boolean> {
+  async function store(send: SendClaim<Claim>): Promise<boolean> {
     if (editor.isSaving || editor.phase !== 'ready') return false
     const { claim, selectedId } = editor
     editor.isSaving = true

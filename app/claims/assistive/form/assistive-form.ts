@@ -1,6 +1,6 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
 import type { AssistiveClaim, StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, ask, companyKey, showFailure } from '@/core'
+import { $dialog, ask, companyKey, showFailure, type EditRequest } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { contentOf } from '../../form/claim-content'
 import type { ClaimNews } from '../../form/claim-news'
@@ -92,11 +92,11 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     if (hidden && !isMine(hidden)) throw new Overtaken(entryOf(hidden).claim, num)
     return num
   }
-  async function change(num: number, claim: AssistiveClaimForm): Promise<number> {
+  async function change(num: number, claim: AssistiveClaimForm, request: EditRequest): Promise<number> {
     const [newest] = editor.history
     if (newest && newest.id !== num) throw new Overtaken(newest.claim, newest.id)
     const sent = { orderId, ...sentAssistiveClaim(claim), status: claim.status || FIRST_STAGE }
-    await ask('PUT /assistanceClaimData/:num', { num, ...sent }, { silent: true })
+    await ask('PUT /assistanceClaimData/:num', { num, ...sent }, request)
     return num
   }
 
@@ -120,8 +120,8 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     }
     let isBatterySaved = false
     try {
-      const isStored = await editor.store(async (claim, id) => {
-        const num = id === null ? await create(claim) : await change(id, claim)
+      const isStored = await editor.store(async (claim, id, request) => {
+        const num = id === null ? await create(claim) : await change(id, claim, request)
         if (hasBattery(claim.deviceItem))
           await saveBattery(claim).then(
             (isStored) => (isBatterySaved = isStored),

@@ -1,6 +1,6 @@
 import type { Battery } from '@bridge/server'
 import { reactive } from 'vue'
-import { ask, failureReason, mergeEdits, resolveConflicts } from '@/core'
+import { ask, failureReason, mergeEdits, saveCompared } from '@/core'
 import { dayOf } from '@/core/days'
 
 export const BATTERY_LABELS = {
@@ -47,7 +47,7 @@ export function batteryRecord(orderId: number) {
     stored = base
     id = data?.id ?? null
     record.phase = 'ready'
-    return { conflicts: questions }
+    return { conflicts: questions, isNew: id === null }
   }
 
   async function load(): Promise<void> {
@@ -74,14 +74,15 @@ export function batteryRecord(orderId: number) {
     phone: string
     address: string
   }): Promise<boolean> {
-    if (!(await resolveConflicts(read))) return false
-    const typed = { ...record.fields }
-    const sent = { ...typed, replacementDate: typed.replacementDate || null }
-    if (id === null)
-      id = (await ask('POST /battery', { orderId, ...owner, ...sent }, { silent: true })).data.id
-    else await ask('PUT /battery/:id', { id, ...sent }, { silent: true })
-    stored = typed
-    return true
+    return saveCompared(read, async (_, request) => {
+      const typed = { ...record.fields }
+      const sent = { ...typed, replacementDate: typed.replacementDate || null }
+      if (id === null)
+        id = (await ask('POST /battery', { orderId, ...owner, ...sent }, { silent: true })).data.id
+      else await ask('PUT /battery/:id', { id, ...sent }, request)
+      stored = typed
+      return true
+    })
   }
 
   return record

@@ -1,6 +1,6 @@
 import { inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { DiabetesClaim, StoredOrder } from '@bridge/server'
-import { $dialog, $getErrorMessage, ask, confirmDiscard, isReported } from '@/core'
+import { $dialog, $getErrorMessage, ask, confirmDiscard, isReported, type EditRequest } from '@/core'
 import { dayOf } from '@/core/days'
 import { residentNumberOf } from '@/core/person'
 import { enteredClaim, lineOfStored, type OrderLine } from '@/orders'
@@ -148,9 +148,9 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     return true
   }
 
-  async function change(num: number, claim: DiabetesClaimForm): Promise<number> {
+  async function change(num: number, claim: DiabetesClaimForm, request: EditRequest): Promise<number> {
     const sent = { num, orderId, ...sentDiabetesClaim(claim), forceNew: false }
-    await ask('PUT /diabetesClaimData/:num', sent, { silent: true })
+    await ask('PUT /diabetesClaimData/:num', sent, request)
     return num
   }
 
@@ -176,8 +176,8 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     throw new Overtaken(theirs.claim, theirs.id)
   }
 
-  async function send(claim: DiabetesClaimForm, id: number | null): Promise<number> {
-    if (id !== null) return change(id, claim)
+  async function send(claim: DiabetesClaimForm, id: number | null, request: EditRequest): Promise<number> {
+    if (id !== null) return change(id, claim, request)
     const num = await create(claim)
     await yieldToEarlier(num, claim)
     // A claim without a stage is at its first one all the same.

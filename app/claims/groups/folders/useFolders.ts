@@ -1,6 +1,6 @@
 import { computed, reactive, shallowReactive, shallowRef } from 'vue'
 import type { ClaimMembership } from '@bridge/server'
-import { ask, coalesce, failureReason, useUnsaved } from '@/core'
+import { ask, coalesce, failureReason, saveText, useUnsaved, type EditRequest } from '@/core'
 import { oxygenPatients, patientRow } from '../../oxygen/board/patients'
 import type { Selection } from '../selection'
 import { childrenOf, pathTo, type Folder, type Member } from './folders'
@@ -97,18 +97,27 @@ export function useFolders(selection: Selection) {
   }
 
   async function rename({ id, name: before }: Folder, name: string): Promise<void> {
-    const isCalled = (wanted: string) =>
-      state.folders.some((folder) => folder.id === id && folder.name === wanted)
     const show = (wanted: string) => {
       state.folders = state.folders.map((folder) => (folder.id === id ? { ...folder, name: wanted } : folder))
     }
-    show(name)
-    try {
-      await untilDone(ask('PUT /claimFolder/:id', { id, folderName: name }, silent), () => isCalled(name))
-    } catch (error) {
-      if (isCalled(name)) show(before)
-      throw error
+    const stored = {
+      title: '폴더 이름',
+      value: before,
+      read: async () => {
+        const { data } = await ask('GET /claimFolder', {}, silent)
+        const folder = data.find((one) => one.id === id)
+        return folder && (folder.folder_name ?? '')
+      },
+      save: (folderName: string, request: EditRequest) =>
+        ask('PUT /claimFolder/:id', { id, folderName }, request),
     }
+    show(name)
+    const saved = await saveText(stored, name).catch((error) => {
+      show(before)
+      throw error
+    })
+    if (saved === false) await state.load()
+    else show(saved)
   }
 
   /** With all folders below it and who stands in them. The claims stay. */

@@ -1,6 +1,15 @@
 import { computed, inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { StoredOrder } from '@bridge/server'
-import { $dialog, ask, companyKey, confirmDiscard, onPageEvents, emitPageEvent, showFailure } from '@/core'
+import {
+  $dialog,
+  ask,
+  companyKey,
+  confirmDiscard,
+  onPageEvents,
+  emitPageEvent,
+  showFailure,
+  type EditRequest,
+} from '@/core'
 import { dayOf } from '@/core/days'
 import { residentNumberOf } from '@/core/person'
 import type { ClaimNews } from '../../form/claim-news'
@@ -208,10 +217,10 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       return false
     }
     try {
-      const isStored = await editor.store((sent, id) => {
+      const isStored = await editor.store((sent, id, request) => {
         const same = findDuplicateClaim(sent, form.history, id)
         if (same) throw new SameClaim(countLabel(same.claim))
-        return id === null ? create(sent) : change(id, sent)
+        return id === null ? create(sent) : change(id, sent, request)
       })
       if (!isStored) return false
     } catch (error) {
@@ -226,8 +235,8 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     return true
   }
 
-  async function change(num: number, claim: OxygenClaimForm): Promise<number> {
-    await ask('PUT /oxygenClaimData/:num', { num, orderId, ...sentClaim(claim) }, { silent: true })
+  async function change(num: number, claim: OxygenClaimForm, request: EditRequest): Promise<number> {
+    await ask('PUT /oxygenClaimData/:num', { num, orderId, ...sentClaim(claim) }, request)
     return num
   }
 
