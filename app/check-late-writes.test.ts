@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { flushPromises, mount } from '@vue/test-utils'
+import { mount } from '@vue/test-utils'
 import type { PathName } from '@bridge/server'
 import { $dialog, ask } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
@@ -76,7 +76,7 @@ const send = (on: PathName, input: object) =>
 const noted = () => Object.keys(localStorage).filter((key) => key.startsWith('lateWrites_'))
 async function start() {
   const program = mount(CheckLateWrites)
-  await flushPromises()
+  await vi.advanceTimersByTimeAsync(MINUTE)
   return program
 }
 

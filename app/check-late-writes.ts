@@ -132,10 +132,8 @@ export default defineComponent({
       isBusy = false
     }
     let timer: ReturnType<typeof setInterval>
-    onMounted(() => {
-      void checkAll()
-      timer = setInterval(checkAll, 60_000)
-    })
+    // By the first check, `resume-jobs` has finished what was interrupted.
+    onMounted(() => (timer = setInterval(checkAll, 60_000)))
     onUnmounted(() => clearInterval(timer))
     return () => null
   },

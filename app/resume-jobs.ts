@@ -9,7 +9,7 @@ const jobs: Record<string, { title: string; load: () => Promise<ResumableJob> }>
   },
   collection: {
     title: '회수등록과 자동이체 해지',
-    load: async () => (await import('./orders/collection/collection-job')).collection,
+    load: async () => (await import('./orders/collection/collect')).collection,
   },
   accountPayment: {
     title: '발송한 가상계좌의 결제 이력',

@@ -26,6 +26,9 @@ import {
 import { registerCollection, wasRegistered } from './collection-job'
 import CollectionForm, { type CollectionChoice } from './CollectionForm.vue'
 
+/** For the next start of the program. */
+export { collection } from './collection-job'
+
 /** Rented devices come back from a patient, and sometimes that is taken back. The order's page and that of rentals ask here. */
 
 const options = { silent: true }

@@ -43,7 +43,6 @@ async function endTransfers(work: Collection): Promise<void> {
   }
 }
 
-/** For the next start of the program. */
 export const collection = resumableJob<Collection>('collection', [findRegistered, endTransfers])
 
 /** Resolves when the collection is registered. The transfers end afterwards, also if the program is closed. */

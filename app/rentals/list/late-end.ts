@@ -1,5 +1,6 @@
 import {
   $dialog,
+  $format,
   ask,
   dialogInfoBox,
   dialogParagraph,
@@ -31,12 +32,15 @@ export async function checkLateEnd(write: Exclude<LateWrite, { kind: 'entries' }
   if (stored !== write.end) return false
   const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: id }, silent)
   const sentOn = dayOf(new Date(write.at).toISOString())
-  const extended = data
-    .filter(({ type, date, created_at }) => type === '연장' && dayOf(date || created_at) >= sentOn)
+  const extensions = data.filter(
+    ({ type, date, created_at, memo }) =>
+      type === '연장' && dayOf(date || created_at) >= sentOn && extendedTo(memo),
+  )
+  const newest = extensions
     .map(({ memo }) => extendedTo(memo))
     .sort()
     .at(-1)
-  if (!extended || extended <= stored) return false
+  if (!newest || newest <= stored) return false
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '연장된 대여 종료일이 이전 날짜로 바뀌었습니다',
@@ -45,12 +49,16 @@ export async function checkLateEnd(write: Exclude<LateWrite, { kind: 'entries' }
       dialogInfoBox(
         [
           `${escapeHtml(name)} (주문번호 ${id})`,
-          `저장된 종료일: ${stored}`,
-          `연장 이력의 종료일: <b>${extended}</b>`,
+          `저장된 대여 종료일: <b>${stored}</b>`,
+          ...extensions.map(({ payment_type, payment_amount, memo }) =>
+            escapeHtml(
+              [payment_type, payment_amount && $format.won(payment_amount), memo].filter(Boolean).join(' · '),
+            ),
+          ),
         ],
         'warn',
       ),
-    ok: `${extended}로 변경`,
+    ok: `${newest}로 변경`,
     cancel: '그대로 두기',
     focus: 'cancel',
   })
@@ -58,7 +66,7 @@ export async function checkLateEnd(write: Exclude<LateWrite, { kind: 'entries' }
   try {
     const { order: now } = await ask('GET /orderDetail/:id', { id }, silent)
     if (dayOf(now.rental_end) === stored)
-      await ask('POST /updateRental/:orderId', { orderId: id, rental_end: extended }, overwrite)
+      await ask('POST /updateRental/:orderId', { orderId: id, rental_end: newest }, overwrite)
   } catch (error) {
     await showFailure(error, '대여 종료일을 바로잡지 못했습니다.')
   }
