@@ -10,10 +10,10 @@ interface Person {
   number?: string | null
 }
 
-/** A few are searched by the birthday in their numbers, which finds numbers with and without a hyphen. */
+/** Maximum number of searches. They use the birthday, which finds numbers with and without a hyphen. */
 const MOST_SEARCHED = 3
 
-/** A slip in a known client's name would register a second client: asks before a number gets another name. */
+/** Asks before a number gets a second name: a typing slip would register the client twice. */
 export async function mayShareNumber(people: readonly Person[]): Promise<boolean> {
   const numbered = people.filter(({ number }) => wholeNumber(number))
   const searches = new Set(numbered.map(({ number }) => digitsOf(number).slice(0, 6)))

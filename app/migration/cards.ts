@@ -10,21 +10,21 @@ export const CARD_TYPES = [
   'cashReceipt',
   'taxInvoice',
 ] as const
-/** What a firm brings in a workbook. */
+/** The kinds of workbooks. */
 export type CardType = (typeof CARD_TYPES)[number]
 
 const tones = themeTokens.migrationTone
 
 interface CardFacts {
-  /** What is brought, as titles say it. */
+  /** Used in titles. */
   label: string
   icon: IconName
-  /** Shared by the template and the place where it is brought back. */
+  /** Shared by the template card and the upload card. */
   tone: { solid: string; soft: string }
-  /** What is to be minded in the workbook. */
+  /** Shown on the template card. */
   tip: string
   line: string
-  /** Endings that its import reads; others are offered, too, and refused with a word. */
+  /** Extensions that the import reads. The chooser also offers others, which are refused with a message. */
   reads: readonly string[]
   readTemplate: (request: { silent: true; timeout: number }) => Promise<Blob>
 }

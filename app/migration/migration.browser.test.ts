@@ -39,7 +39,7 @@ const press = (title: string | RegExp, name: string) =>
   dialog(title).getByRole('button', { name, exact: true }).click()
 const noticeOf = (card: string) => page.getByRole('region', { name: card, exact: true }).locator('.Notice')
 
-test('clients are shown before they are stored, and brought again they are stored no second time', async () => {
+test('clients are previewed, and a repeated upload stores nobody twice', async () => {
   const open = (name: string) => button(name).click()
   await open('고객 관리')
   await page.getByRole('table').first().waitFor()
@@ -58,7 +58,7 @@ test('clients are shown before they are stored, and brought again they are store
   await press('고객 이관 미리보기', '1건 이관 실행')
   await dialog('고객 이관 일부 완료').getByText('4번 행:').waitFor()
   await press('고객 이관 일부 완료', '확인')
-  // The list that was open before has them, too.
+  // The list that was already open has reloaded.
   await open('고객 관리')
   await page.getByText('이관하나').first().waitFor()
   await open('이관 관리')
@@ -69,12 +69,12 @@ test('clients are shown before they are stored, and brought again they are store
   expect(records().count('clients', { name: '이관하나' })).toBe(1)
 })
 
-test('after a lost answer the same orders are not brought again before somebody has looked', async () => {
+test('after a lost response, a repeated order upload asks first', async () => {
   await pick('주문서 이관', [
     ['주문일자', '고객명', '구분'],
     [20240115, '이관주문', '구입'],
   ])
-  // The server stores them, and the line breaks before it can say so.
+  // The server stores the orders, but its response is lost.
   const path = '**/uploadOrderExcel'
   await page.route(path, async (route) => {
     await route.fetch()
@@ -94,7 +94,7 @@ test('after a lost answer the same orders are not brought again before somebody 
   expect(stored()).toHaveLength(1)
 })
 
-test('a refused upload says why, and is no success; a preview without an answer has stored nothing', async () => {
+test('a refused upload shows the reason; a failed preview stores nothing', async () => {
   await pick('산소발생기 이력 이관', [
     ['제품관리번호', '구분', '등록일'],
     ['없음', '대여', 20260105],
@@ -112,7 +112,7 @@ test('a refused upload says why, and is no success; a preview without an answer 
   await press('이관 실패', '확인')
   expect(await noticeOf('재고 이관').getAttribute('role')).toBe('alert')
 
-  // Whoever closes the outcome by Enter stands on the button again.
+  // Closing the result with Enter returns the focus to the button.
   await run('재고 이관')
   await press('재고 이관 완료', '확인')
   const quantity = () => records().first('stock_items', { bcode: 'MIG-1' })!.quantity
@@ -122,7 +122,7 @@ test('a refused upload says why, and is no success; a preview without an answer 
   expect(quantity()).toBe(stored)
 })
 
-test('a workbook that was saved anew since it was picked has to be picked again, and may not have been stored', async () => {
+test('a workbook that changed on disk must be chosen again', async () => {
   const path = join(mkdtempSync(join(tmpdir(), 'corvanta-picked-')), '목록.xlsx')
   for (const [card, title] of [
     ['재고 이관', '이관 실패'],
@@ -140,7 +140,7 @@ test('a workbook that was saved anew since it was picked has to be picked again,
   }
 })
 
-test('home and portable invoice go into one claim; a receipt that fits two patients into none', async () => {
+test('home and portable invoice go to one claim; a receipt that fits two patients to none', async () => {
   const row = (side: string, number: string, amount: number) => [
     ...['이관가', '500101-1000001', '일반', side, number, '2026-01-20', amount],
   ]

@@ -1,11 +1,11 @@
 import { $notify, $toast } from '@/core'
 
 interface Options {
-  /** How long the toast stays, in milliseconds. */
+  /** Duration of the toast in milliseconds. */
   timer?: number
-  /** False: a toast alone, nothing in the message centre. */
+  /** False: shows a toast, but adds nothing to the message centre. */
   record?: boolean
-  /** Longer than a toast takes; read in the message centre. */
+  /** Long text for the message centre. */
   details?: string
 }
 type Kind = 'success' | 'error' | 'warning' | 'info'

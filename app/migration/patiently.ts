@@ -1,2 +1,2 @@
-/** For requests over a whole workbook: the server works through it row by row before it answers. */
+/** For requests with a whole workbook: the server responds after the last row. */
 export const PATIENTLY = { silent: true, timeout: 300_000 } as const

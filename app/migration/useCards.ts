@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { CARD_TYPES, type CardType } from './cards'
 
-/** The last outcome, as the card tells it. */
+/** The last result, shown on the card. */
 interface CardNotice {
   type: 'success' | 'warning' | 'error' | 'info'
   message: string
@@ -16,7 +16,7 @@ export interface MigrationCard {
 
 type Cards = Record<CardType, MigrationCard>
 
-/** The workbooks that a firm has picked, what became of them, and which are being worked on. */
+/** Chosen files, last results and running imports by card. */
 export const useCards = (): Cards =>
   reactive(
     Object.fromEntries(

@@ -2,23 +2,23 @@ const two = (part: number) => String(part).padStart(2, '0')
 
 export const dayText = (year: number, month: number, date: number) => `${year}-${two(month)}-${two(date)}`
 
-/** The day that a sheet holds as a count of days. */
+/** 46027 → "2026-01-05" */
 export const dayOfCount = (count: number) =>
   new Date((Math.floor(count + 1e-9) - 25_569) * 86_400_000).toISOString().slice(0, 10)
 
-/** "YYYY-MM-DD" when the calendar has such a day. */
+/** "YYYY-MM-DD"; null for a day that does not exist. */
 function day(year: number, month: number, date: number): string | null {
   const isThere =
     year >= 1800 && month >= 1 && month <= 12 && date >= 1 && date <= new Date(year, month, 0).getDate()
   return isThere ? dayText(year, month, date) : null
 }
 
-/** The first and the last day that a bare number of days can mean: 1954 to 2119. */
+/** Serial numbers accepted as days: 1954 to 2119. */
 const COUNTED = [20_000, 80_000]
 
 /**
- * A day as people and other programs write it ("2024. 1. 5", "20240105", "20240105143000", a count of days that lost its
- * format) as "YYYY-MM-DD"; null for anything else, and for a day that no calendar has.
+ * Parses a day as "YYYY-MM-DD": "2024. 1. 5", "20240105", "20240105143000" or the serial number of a day. Null for other
+ * texts and for days that do not exist.
  */
 export function dayOfText(written: unknown): string | null {
   const text = String(written ?? '').trim()

@@ -1,4 +1,4 @@
-/** The numbers of people, devices and money as workbooks and forms hold them. */
+/** Parses telephone numbers, resident numbers and amounts as people write them. */
 
 /** "02-123-4567" → "021234567", "432,000원" → "432000" */
 export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\D/g, '')
@@ -7,8 +7,8 @@ export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\
 export const isCut = (text: string): boolean => /^\d(\.\d+)?e\+\d+$/i.test(text)
 
 /**
- * "(02) 123-4567" → "021234567", "1012345678" → "01012345678", "+82 10-1234-5678" → "01012345678". A text without such a
- * number stays as it is: "1588-1234" has no zero to lose.
+ * "(02) 123-4567" → "021234567", "1012345678" → "01012345678", "+82 10-1234-5678" → "01012345678". Other texts stay
+ * unchanged, such as "1588-1234", which has lost no zero.
  */
 export function phoneNumber(text: string): string {
   if (!/^[\d\s().+-]+$/.test(text)) return text

@@ -88,7 +88,7 @@ test.each<[string, InvoiceRow[], PaperClaim[], string[]]>([
     ['new 1 tax_invoice', 'none'],
   ],
   [
-    'what belongs to a closed month, or to a namesake who had one then, fills no open one',
+    'an invoice for a closed month, or for a possible namesake, fills no open month',
     [invoice(), invoice({ registrationNumber: '', taxInvoiceNumber: 'N2' })],
     [
       claim(1, '김가온', own.number!, { status: '청구완료' }),
@@ -142,7 +142,7 @@ test.each<[string, InvoiceRow[], PaperClaim[], string[]]>([
   ['nobody', [invoice({ recipientName: '이누리' })], [own], ['none']],
 ])('%s', (_, rows, claims, expected) => expect(fates(rows, claims)).toEqual(expected))
 
-test('a receipt whose digits fit two patients is given to neither, and none is stored twice', () => {
+test('a receipt that fits two patients goes to neither, and none is stored twice', () => {
   const couple = [own, claim(2, '이누리', '5001012000002', { phone: '010-0000-0101' })]
   const place = (rows: ReceiptRow[], claims: PaperClaim[]) =>
     placeReceipts(rows, claims).map(({ fate, claim }) => [fate, claim?.num])

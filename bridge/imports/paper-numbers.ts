@@ -1,18 +1,18 @@
 import { areOnePerson, peopleAmong, plainName, type PersonRecord } from './person'
 
 /**
- * Which claim takes the number of a tax invoice or cash receipt that was issued elsewhere. The page shows it before
- * anything is stored, the server stores it: one rule, so that the second does what the first has promised.
+ * Finds the claims for tax invoices and cash receipts from elsewhere. The page uses it for the preview and the server for
+ * the import, so that both agree.
  */
 
-/** An oxygen claim, as far as its papers are concerned. */
+/** The fields of an oxygen claim that concern invoices and receipts. */
 export interface PaperClaim {
   num: number
   name?: string | null
   /** Resident number. */
   number?: string | null
   phone?: string | null
-  /** "청구완료" once it is closed. */
+  /** "청구완료" for a closed claim. */
   status?: string | null
   patient_type?: string | null
   home_start_date?: string | null
@@ -36,10 +36,10 @@ export interface InvoiceRow extends InvoicePart {
   registrationNumber: string
   recipientName: string
   subType: string | null
-  /** The amount alone tells it: "차상위" then stands for all who pay the same. */
+  /** `subType` comes from the amount: "차상위" then also means 기초 and 의료급여. */
   isTypeOfAmount?: boolean
   category: string | null
-  /** One row out of two: the invoices for the device at home and for the one on the way. */
+  /** Joins the invoices for the home and the portable device. */
   isMerged?: boolean
   homeData?: InvoicePart
   mobileData?: InvoicePart
@@ -51,16 +51,16 @@ export interface ReceiptRow {
   issuanceMethod?: string
   transactionDate: string | null
   totalAmount: number
-  /** The first digits of a resident number, or a telephone number. */
+  /** The birthday of a resident number. */
   birth6: string | null
   phone: string | null
-  /** Which of a claim's two receipts it is. */
+  /** A claim holds two receipts. */
   slotNumber: 1 | 2
 }
 
 type Kind = 'tax_invoice' | 'cash_receipt'
 type Slot = Kind | `${Kind}2`
-/** A number, and where it is written. */
+/** A number and the claim field for it. */
 interface Paper {
   slot: Slot
   number: string
@@ -70,7 +70,7 @@ interface Paper {
 
 export interface Placement {
   fate: 'new' | 'known' | 'mismatch' | 'none'
-  /** Why nothing is stored, in words for the staff. */
+  /** Why nothing is stored. */
   reason?: string
   claim?: PaperClaim
   papers?: Paper[]
@@ -81,7 +81,7 @@ const bare = (text: unknown) => String(text ?? '').replace(/[-\s]/g, '')
 export const isPending = ({ status }: PaperClaim): boolean => Boolean(status) && status !== '청구완료'
 
 const ORDINARY = ['일반', '산소']
-/** Those who pay the same, higher rents. */
+/** Eligibilities with the higher rents. */
 export const REDUCED = ['차상위', '기초', '의료급여']
 const isCompatiblePatientType = (one: string, other: string): boolean =>
   one === other || (ORDINARY.includes(one) && ORDINARY.includes(other))
@@ -95,7 +95,7 @@ const holds = (claim: PaperClaim, day: string | null) =>
     return start && end && day && start <= day && day <= end
   })
 
-/** The claims as they are once the rows before have been stored. */
+/** The claims, updated with the numbers of earlier rows. */
 function ledger(all: readonly PaperClaim[]) {
   const byAge = (one: PaperClaim, other: PaperClaim) =>
     startOf(one).localeCompare(startOf(other)) || one.num - other.num
@@ -103,9 +103,9 @@ function ledger(all: readonly PaperClaim[]) {
   const people = peopleAmong(claims)
   return {
     claims,
-    /** The claims that can be of a person, the oldest first. */
+    /** The possible claims of a person, oldest first. */
     claimsOf: (person: PersonRecord) => people.like(person).sort(byAge),
-    /** Writes papers into the claim whose days hold theirs, else into the oldest that has room; never over a number. */
+    /** Puts numbers into the claim of their day, else into the oldest claim with room. Never replaces a number. */
     place(fitting: readonly PaperClaim[], papers: readonly Paper[]): Placement {
       const isIn = (claim: PaperClaim, { slot, number }: Paper) => {
         const kind = slot.replace('2', '') as Kind
@@ -137,15 +137,15 @@ const WHICH_MONTH: Placement = {
   reason:
     '같은 날 발행된 세금계산서가 여러 건이라 어느 달의 것인지 알 수 없습니다. 청구 정보에서 직접 입력해주세요.',
 }
-/** A sheet keeps 15 digits of a number. */
+/** Excel keeps 15 digits of a number. */
 const CUT: Placement = {
   fate: 'none',
   reason: '승인번호가 숫자로 저장되어 뒷자리가 사라졌습니다. 셀 서식을 텍스트로 바꾼 뒤 다시 입력해주세요.',
 }
 
 /**
- * The open claims that a paper can belong to, out of all that fit what it says of its patient; else why it belongs to none:
- * whoever has a closed claim for that day may be the one who is meant.
+ * The open claims for an invoice or receipt among the patient's claims, or why there are none. A closed claim of that day
+ * may be the right one, so it counts when patients are compared.
  */
 function openClaims(theirs: readonly PaperClaim[], papers: readonly Paper[]): PaperClaim[] | Placement {
   const open = theirs.filter(isPending)
@@ -155,7 +155,7 @@ function openClaims(theirs: readonly PaperClaim[], papers: readonly Paper[]): Pa
   return ofTheDay.length && !ofTheDay.some(isPending) ? CLOSED : open
 }
 
-/** Exports without approval numbers get invented ones, which count the rows: another export of that day has others. */
+/** Exports without approval numbers get generated ones from the row number, so another export of that day has others. */
 const inventedFor = (number: string) => /^TI-\d{8}-/.exec(number)?.[0]
 
 const fitsType = ({ subType, isTypeOfAmount }: InvoiceRow, claim: PaperClaim) => {
@@ -164,7 +164,7 @@ const fitsType = ({ subType, isTypeOfAmount }: InvoiceRow, claim: PaperClaim) =>
   return Boolean(isTypeOfAmount) && REDUCED.includes(type) && REDUCED.includes(subType)
 }
 
-/** Claims with a part that the row is about. */
+/** Claims with the row's kind of device. */
 function ofCategory(claims: readonly PaperClaim[], category: string | null): readonly PaperClaim[] {
   const home = claims.filter((claim) => claim.home_end_date)
   const mobile = claims.filter((claim) => claim.mobile_end_date)
@@ -182,7 +182,7 @@ const invoice = (slot: Slot, part: InvoicePart): Paper => ({
   amount: part.supplyAmount,
 })
 
-/** What becomes of each tax invoice. */
+/** The outcome of each tax invoice. */
 export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperClaim[]): Placement[] {
   const { claims, claimsOf, place } = ledger(all)
   const before = peopleAmong(all)
@@ -191,13 +191,13 @@ export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperCl
       [claim.tax_invoice, claim.tax_invoice2].filter(Boolean).map((number) => [bare(number), claim] as const),
     ),
   )
-  /** Claims with an invoice of this file, and its day. */
+  /** Claims with an invoice from this file: "claim day". */
   const filled = new Set<string>()
   const note = (claim: PaperClaim, papers: readonly Paper[]) => {
     for (const { day } of papers) filled.add(`${claim.num} ${day}`)
   }
 
-  /** Invoices of two months can have one day: the second is for the only other month without a number. */
+  /** Two months can be invoiced on one day: the second invoice goes to the only other month without a number. */
   function placeInOtherMonth(
     fitting: readonly PaperClaim[],
     papers: readonly Paper[],
@@ -253,7 +253,7 @@ export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperCl
   })
 }
 
-/** What becomes of each cash receipt. Digits that fit several people say whose it is to nobody. */
+/** The outcome of each cash receipt. A receipt that fits several patients goes to none. */
 export function placeReceipts(rows: readonly ReceiptRow[], all: readonly PaperClaim[]): Placement[] {
   const { claimsOf, place } = ledger(all)
   return rows.map((row) => {

@@ -8,7 +8,7 @@ test.each<[Match, PersonRecord, PersonRecord]>([
   ['same', { name: '김하늘', number: A }, { name: '김 하늘', resident: '5001011000001' }],
   ['same', { name: '김하늘', number: A }, { number: A }],
   ['same', { name: '김하늘', number: 'L0011112222-101' }, { name: '김하늘', number: '0011112222' }],
-  // A workbook took the zeros of a number.
+  // Excel removed the leading zero.
   ['same', { name: '김하늘', number: '0503023000001' }, { name: '김하늘', number: '503023000001' }],
   ['same', { name: '김하늘', phone1: MINE }, { name: '김하늘', number: A, phone2: '1011110001' }],
   [
@@ -41,7 +41,7 @@ test.each<[Match, PersonRecord, PersonRecord]>([
   expect([comparePeople(one, other), comparePeople(other, one)]).toEqual([match, match]),
 )
 
-test('a list finds the one who is the same, else everybody who could be', () => {
+test('a list finds the same person, else all possible matches', () => {
   const card = { id: 1, name: '김하늘', number: 'L0011112222', phone: MINE }
   const otherCard = { id: 2, name: '김하늘', number: A, phone: MINE }
   const namesake = { id: 3, name: '김하늘', number: '600202-1000001', phone: MINE }
@@ -59,7 +59,7 @@ test('a list finds the one who is the same, else everybody who could be', () => 
   expect(found({ name: '김하늘', phone: MINE })).toEqual([undefined, [1, 2, 3], undefined])
   people.put({ ...namesake, phone: HIS }, namesake)
   expect(found({ name: '김하늘', phone: MINE })).toEqual([1, [], undefined])
-  // A number proves more than name and telephone.
+  // A number outweighs name and telephone.
   people.put({ id: 4, name: '김하눌', number: '700303-1000001' })
   expect(found({ name: '김하늘', number: '700303-1000001', phone: HIS })).toEqual([undefined, [4], 4])
 })

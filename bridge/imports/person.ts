@@ -2,8 +2,8 @@ import { dayOfText } from './day'
 import { careNumber, digitsOf, phoneNumbers, residentNumber } from './numbers'
 
 /**
- * Whether two records are about one person. Only a whole number proves it: a resident number or a care number. A birthday
- * or a masked number can only contradict. Without whole numbers, name and telephone together are enough.
+ * Decides whether two records belong to one person. A complete resident or care number is proof. A birthday or a masked
+ * number can only rule a match out. Without complete numbers, name and telephone must be equal.
  */
 
 /** A client, an order, a claim or a row of a workbook. */
@@ -24,14 +24,14 @@ interface Facts {
   name: string
   resident: string
   care: string
-  /** "YYMMDD", with the digit of century and sex where it is known. */
+  /** "YYMMDD" and, if known, the digit for century and sex. */
   birth: string
   phones: string[]
 }
 
 export const plainName = (name: unknown): string => String(name ?? '').replace(/\s/g, '')
 
-/** The whole number by which a person is known; "" without one. */
+/** The digits of a complete care or resident number; "" for any other text. */
 export const wholeNumber = (number: unknown): string => careNumber(number) || residentNumber(number)
 
 const NO_PHONE = '01000000000'
@@ -82,26 +82,26 @@ function compare(one: Facts, other: Facts): Match {
 export const comparePeople = (one: PersonRecord, other: PersonRecord): Match =>
   compare(factsOf(one), factsOf(other))
 
-/** An equal number is enough, also under another name. */
+/** True for equal numbers even if the names differ. */
 export const isSamePerson = (one: PersonRecord, other: PersonRecord): boolean =>
   ['same', 'same number'].includes(comparePeople(one, other))
 
-/** Whether no two of several records are of different people. */
+/** Whether all records can belong to one person. */
 export function areOnePerson(records: readonly PersonRecord[]): boolean {
-  // A patient has a record for each month, most of them equal.
+  // Patients have a record for each month, with mostly equal facts.
   const people = [...new Map(records.map(factsOf).map((facts) => [JSON.stringify(facts), facts])).values()]
   return people.every((one, at) => people.slice(at + 1).every((other) => compare(one, other) !== 'different'))
 }
 
 export interface FoundPerson<Known> {
   same?: Known
-  /** Who else it could be, where nobody is certain to be the same. */
+  /** All possible matches, if none is certain. */
   unclear: Known[]
-  /** The one of these who has the number under another name. */
+  /** The possible match with the same number under another name. */
   sameNumber?: Known
 }
 
-/** Finds people in a list, which may grow and change meanwhile. */
+/** Searches people in a list. `put` adds or replaces a record. */
 export function peopleAmong<Known extends PersonRecord>(records: Iterable<Known>) {
   const index = new Map<string, Set<Known>>()
   const factsOfKnown = new Map<Known, Facts>()
@@ -131,7 +131,7 @@ export function peopleAmong<Known extends PersonRecord>(records: Iterable<Known>
   for (const record of records) put(record)
 
   function matchesOf(facts: Facts) {
-    // Whoever has a name differs from everybody with another name, unless the numbers are equal.
+    // A record with another name matches only by number.
     const candidates = new Set(keysOf(facts, !facts.name).flatMap((key) => [...(index.get(key) ?? [])]))
     return [...candidates]
       .map((record) => ({ record, known: factsOfKnown.get(record)! }))
@@ -139,7 +139,7 @@ export function peopleAmong<Known extends PersonRecord>(records: Iterable<Known>
       .filter(({ match }) => match !== 'different')
   }
 
-  /** Every record that can be of a person. */
+  /** All records that can belong to a person. */
   const like = (person: PersonRecord): Known[] => matchesOf(factsOf(person)).map(({ record }) => record)
 
   function find(person: PersonRecord): FoundPerson<Known> {

@@ -2,11 +2,11 @@ import { unzipSync } from 'fflate'
 import { dayOfCount } from './day'
 
 /**
- * The cells of an ordinary xlsx file, five times as fast as a library that knows every kind of workbook. Whatever it does
- * not know for certain makes it answer null: then the library reads the file.
+ * Reads ordinary xlsx files five times as fast as the workbook library. Returns null for anything unusual, which the
+ * library must read.
  */
 
-/** A row by its number from 0, with its cells from column A on. */
+/** `index` counts from 0; `cells` begin at column A. */
 interface QuickRow {
   index: number
   isHidden: boolean
@@ -14,9 +14,9 @@ interface QuickRow {
 }
 
 interface QuickBook {
-  /** Of the first sheet. */
+  /** Rows of the first sheet. */
   rows: QuickRow[]
-  /** Names of further sheets with something in them. */
+  /** Names of further sheets that are not empty. */
   otherSheets: string[]
 }
 
@@ -38,7 +38,7 @@ const plain = (xml: string): string =>
         .replace(/_x([\da-f]{4})_/gi, (_, hex) => String.fromCharCode(parseInt(hex, 16)))
     : xml
 
-/** The words of a cell, without the reading aids above them. */
+/** The text of a cell without phonetic guides. */
 function words(xml: string): string {
   const texts = xml.includes('<rPh') ? xml.replace(/<rPh.*?<\/rPh>/gs, '') : xml
   let all = ''
@@ -46,7 +46,7 @@ function words(xml: string): string {
   return plain(all).trim()
 }
 
-/** Every text of the book, once; most of them are one piece. */
+/** The workbook's shared strings. */
 function sharedTexts(xml: string): string[] {
   const texts: string[] = []
   const items = /<si>(?:<t(?: [^>]*)?>([^<]*)<\/t><\/si>|(.*?)<\/si>)|<si\/>/gs
@@ -56,7 +56,7 @@ function sharedTexts(xml: string): string[] {
   return texts
 }
 
-/** Which look of a cell makes a day of its number, and which shows the number otherwise than it is. */
+/** Whether each cell style shows a plain number, a day, or another format. */
 function looks(styles: string): ('number' | 'day' | 'other')[] {
   const codes = new Map(
     [...styles.matchAll(/<numFmt\s[^>]*?>/g)].map(([tag]) => [
@@ -80,7 +80,7 @@ function looks(styles: string): ('number' | 'day' | 'other')[] {
 }
 
 function dayOf(count: number): string {
-  // Before March 1900 the calendars of the programs differ; without a day it is a time.
+  // Programs disagree on dates before March 1900. A value below 1 is a time.
   if (!(count >= 61)) throw new Unusual()
   return dayOfCount(count)
 }
@@ -93,7 +93,7 @@ function columnOf(letters: string): number {
 
 const attribute = (tag: string, name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1]
 
-/** The sheets that people see, with their places in the archive. */
+/** The visible sheets and their paths in the archive. */
 function sheetsOf(bytes: Uint8Array): { name: string; path: string }[] {
   const [book, relations] = parts(bytes, ['xl/workbook.xml', 'xl/_rels/workbook.xml.rels'])
   if (/date1904="(1|true)"/.test(book)) throw new Unusual()
@@ -111,7 +111,7 @@ function sheetsOf(bytes: Uint8Array): { name: string; path: string }[] {
   })
 }
 
-/** Large sheets are not unpacked to see that they are filled. */
+/** A sheet of this size is not empty and need not be unpacked. */
 const CERTAINLY_FILLED = 20_000
 function filledAmong(bytes: Uint8Array, sheets: { name: string; path: string }[]): string[] {
   const filled = new Set<string>()
@@ -174,7 +174,7 @@ export function readQuickly(bytes: Uint8Array): QuickBook | null {
     return read(bytes)
   } catch (error) {
     if (error instanceof Unusual) return null
-    // The library has the better words for a damaged or locked file.
+    // The library has better error messages for damaged and locked files.
     console.warn('엑셀 빠른 읽기 실패:', (error as Error).message)
     return null
   }

@@ -60,7 +60,7 @@ const SHEET = sheetOf(
 )
 const rowsOf = (...rows: string[][]) => rows.map((cells, at) => ({ rowIndex: at + 1, cells }))
 
-test('columns are found under a title, by any of their names; blank cells say nothing', () => {
+test('columns are found below a title by any synonym; blank cells are absent', () => {
   const rows = rowsOf(
     ['고객 목록', '', '금액'],
     ['* 성 명', '전화', '휴대폰', '금액', '금액', '색깔'],

@@ -10,14 +10,14 @@ import {
 
 type Fields = Record<string, Field>
 
-/** The workbook of one kind of records. */
+/** The columns of one kind of workbook. */
 export interface Sheet<Of extends Fields = Fields> {
   fields: Of
-  /** Why a row without this field is refused. */
+  /** Error text for a row without this field. */
   required: { [Name in keyof Of]?: string }
-  /** The template's second row. */
+  /** Sample row of the template. */
   sample: { [Name in keyof Of]?: string }
-  /** Which of several equal headers counts. */
+  /** Which of several equal headers is read. */
   repeated: 'first' | 'last filled'
 }
 
@@ -28,38 +28,36 @@ export const sheetOf = <Of extends Fields>(
   repeated: Sheet['repeated'] = 'first',
 ): Sheet<Of> => ({ fields, required, sample, repeated })
 
-/** Blank cells are absent: they change nothing. */
+/** Blank cells are absent, so that an import changes nothing. */
 export type FieldsOf<Of extends Sheet> = {
   [Name in keyof Of['fields']]?: Of['fields'][Name] extends Field<infer Value> ? Value : never
 }
 
 export interface ReadRow<Of extends Sheet> {
-  /** Its number in the sheet, from 1. */
+  /** Row number in the sheet, from 1. */
   rowIndex: number
   fields: FieldsOf<Of>
-  /** What was written for each field. */
+  /** The original text of each field. */
   texts: { [Name in keyof Of['fields']]?: string }
-  /** Why the row cannot be stored; "" if it can. */
+  /** Error text; "" for a valid row. */
   fault: string
-  /** The cells as they are, under the headers of the file. */
+  /** The original cells by the file's headers. */
   cells: Record<string, string>
 }
 
-/** The headers of the template. */
 export const templateHeaders = ({ fields }: Sheet): string[] =>
   Object.values(fields).map(({ headers }) => headers[0])
 
-/** The template's sample row in the order of its headers. */
 export const sampleCells = ({ fields, sample }: Sheet): string[] =>
   Object.keys(fields).map((name) => sample[name] ?? '')
 
 const knownHeaders = ({ fields }: Sheet) => Object.values(fields).flatMap(({ headers }) => headers)
 
-/** Whether a file has several of the columns. */
+/** Whether a file has at least three of the columns. */
 export const hasHeaders = (sheet: Sheet, rows: readonly SheetRow[]): boolean =>
   headerRow(rows, knownHeaders(sheet)) >= 0
 
-/** The rows of a file under the headers of the file. */
+/** The rows of a file by the file's headers. */
 export const recordsOf = (sheet: Sheet, rows: readonly SheetRow[]) =>
   underHeaders(rows, knownHeaders(sheet), sheet.repeated)
 
@@ -69,7 +67,7 @@ const isTotal = (cells: Record<string, unknown>) =>
     String(Object.values(cells).find((cell) => !isBlank(String(cell ?? '').trim())) ?? '').replace(/\s/g, ''),
   )
 
-/** Reads rows by what their headers mean, alike for a preview and for the import. */
+/** Parses rows. Previews and imports share it, so that they agree. */
 export function readRecords<Of extends Sheet>(
   sheet: Of,
   records: readonly Record<string, unknown>[],
@@ -104,7 +102,10 @@ export function readRecords<Of extends Sheet>(
 const listed = (rows: readonly SheetRecord[]) =>
   rows.length > 5 ? `${rows.length}개 행` : `${rows.map(({ rowIndex }) => rowIndex).join(', ')}행`
 
-/** What the user should know of a file before, or at least after, it is taken in. `others` are columns without a use. */
+/**
+ * Remarks on a file: unknown columns, totals, sample rows, hidden rows and unread sheets. `others` are known columns that are
+ * not imported.
+ */
 export function remarksOf(
   sheet: Sheet,
   { rows, hiddenRows, otherSheets }: SheetContent,

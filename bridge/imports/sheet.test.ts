@@ -25,7 +25,7 @@ function workbook(bookType: 'xlsx' | 'biff8' = 'xlsx'): Uint8Array {
   return new Uint8Array(library.write(book, { type: 'array', bookType, cellStyles: true }))
 }
 
-test('rows are read below titles, without hidden ones, numbers and days as people see them', () => {
+test('rows are read below titles, without hidden rows and with formatted values', () => {
   expect(underHeaders(readAnySheet(library, workbook()).rows, headers).records).toEqual([
     { rowIndex: 4, 거래처명: '보기요양원', 전화번호: '01012345678', 등록일: '2026-01-05', 금액: '1200' },
     { rowIndex: 6, 거래처명: '새솔의원', 전화번호: '02-000-0000', 등록일: '2026-01-05', 금액: '20240115' },
@@ -38,12 +38,12 @@ test('rows are read below titles, without hidden ones, numbers and days as peopl
   ])
 })
 
-test('texts of old programs keep their letters and zeros', () => {
+test('text files in a Korean code page keep letters and zeros', () => {
   const line = [0xc0, 0xcc, 0xb8, 0xa7, ...new TextEncoder().encode(',010,2026-01-05\n')]
   expect(readAnySheet(library, new Uint8Array(line)).rows[0].cells).toEqual(['이름', '010', '2026-01-05'])
 })
 
-test('a text that begins like a workbook is read as a text', () => {
+test('a text file that begins with "P" is read as text', () => {
   const rows = readAnySheet(library, new TextEncoder().encode('PC,거래처명\n가,보기요양원\n')).rows
   expect(rows.map(({ cells }) => cells)).toEqual([
     ['PC', '거래처명'],
@@ -52,7 +52,7 @@ test('a text that begins like a workbook is read as a text', () => {
 })
 
 const trimmed = (cells: string[]) => cells.slice(0, cells.findLastIndex(Boolean) + 1)
-test('an ordinary workbook is read quickly, and alike', () => {
+test('the quick reader returns the same as the library', () => {
   const sheet = library.utils.aoa_to_sheet([
     ['이름 & <호>', '메모'],
     ['숨긴 행'],
@@ -79,6 +79,6 @@ test('an ordinary workbook is read quickly, and alike', () => {
     expect(slow).toMatchObject({ hiddenRows: 1, otherSheets: ['2월'] })
     expect(slow.rows.at(-1)!.cells).toEqual(['20240115', '2026-01-05', '2026-01-05', '빈칸'])
   }
-  // A telephone number whose zero only its format shows, and another kind of file.
+  // A telephone number with a zero only in its format, and another file type.
   expect([readQuickSheet(workbook()), readQuickSheet(workbook('biff8'))]).toEqual([null, null])
 })

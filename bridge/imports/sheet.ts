@@ -1,31 +1,31 @@
 import { dayText } from './day'
 import { readQuickly } from './quick-xlsx'
 
-/** A row of a sheet as people see it. */
+/** A row of a sheet with formatted values. */
 export interface SheetRow {
-  /** Its number in the sheet, from 1. */
+  /** Row number in the sheet, from 1. */
   rowIndex: number
-  /** From column A on. */
+  /** Begins at column A. */
   cells: string[]
 }
 
-/** The first sheet of a workbook, and what is left out. */
+/** The first sheet of a workbook. */
 export interface SheetContent {
-  /** Without hidden and empty ones. */
+  /** Without hidden and empty rows. */
   rows: SheetRow[]
   hiddenRows: number
-  /** Further sheets with something in them. */
+  /** Names of further sheets that are not empty. */
   otherSheets: string[]
 }
 
-/** A row under its headers. */
+/** The cells of a row by header. */
 export type SheetRecord = Record<string, string> & { rowIndex: number }
 
 interface Cell {
-  /** "n" a number, "s" a text, "d" a date, "e" a fault such as "#N/A", "z" nothing. */
+  /** "n" number, "s" text, "d" date, "e" error such as "#N/A", "z" empty. */
   t: string
   v?: unknown
-  /** The format of a number. */
+  /** Number format. */
   z?: string
 }
 interface Book {
@@ -34,7 +34,7 @@ interface Book {
   Workbook?: { WBProps?: { date1904?: boolean }; Sheets?: { Hidden?: number }[] }
 }
 
-/** What is used of the workbook library, which each side loads when it is first needed. */
+/** The part of the workbook library in use. Page and server load it on demand. */
 interface WorkbookLibrary {
   read(data: unknown, options: object): unknown
   SSF: {
@@ -44,7 +44,7 @@ interface WorkbookLibrary {
   }
 }
 
-/** Days as "YYYY-MM-DD"; telephone numbers with the zero that only their format shows; amounts without separators. */
+/** Formats cells: days as "YYYY-MM-DD", telephone numbers with the zero of their format, amounts without separators. */
 function textReader({ SSF }: WorkbookLibrary, date1904: boolean) {
   const dates = new Map<string, boolean>()
   const isDate = (format: string) => {
@@ -66,7 +66,7 @@ function textReader({ SSF }: WorkbookLibrary, date1904: boolean) {
 
 type Decode = (bytes: Uint8Array) => string
 
-/** Excel writes Korean text files in code page 949, and "Unicode text" in UTF-16. */
+/** Excel saves Korean text files in code page 949 and "Unicode text" in UTF-16. */
 function textOf(bytes: Uint8Array, decodeKorean: Decode): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   try {
@@ -76,12 +76,12 @@ function textOf(bytes: Uint8Array, decodeKorean: Decode): string {
   }
 }
 
-/** Whether these are a zip archive, as xlsx files are: "PK". A text may begin with its first letter, too. */
+/** xlsx files are zip archives, which begin with "PK". */
 export const isZip = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b
 
 const isFilled = ({ cells }: SheetRow) => cells.some(Boolean)
 
-/** The first sheet of an ordinary xlsx file without the library; null where only that can read it. */
+/** Reads an ordinary xlsx file without the library; null for any other file. */
 export function readQuickSheet(bytes: Uint8Array): SheetContent | null {
   const book = readQuickly(bytes)
   if (!book) return null
@@ -95,8 +95,8 @@ export function readQuickSheet(bytes: Uint8Array): SheetContent | null {
 }
 
 /**
- * The first sheet of an xlsx, xls or csv file. `decodeKorean` reads code page 949: the decoder of browsers knows all of
- * it under the name "euc-kr", that of Node does not.
+ * Reads the first sheet of an xlsx, xls or csv file. `decodeKorean` decodes code page 949: the "euc-kr" decoder of browsers
+ * knows all its letters, that of Node does not.
  */
 export function readAnySheet(
   library: WorkbookLibrary,
@@ -132,7 +132,7 @@ export function readAnySheet(
 /** "* 고객명", "고객 명" → "고객명" */
 export const plainHeader = (header: string): string => header.replace(/[\s*]/g, '')
 
-/** Where the headers stand: of the first five rows the one with most of the known ones; -1 if none has `least`. */
+/** Index of the header row: the one of the first five with the most known headers; -1 if none has `least`. */
 export function headerRow(
   rows: readonly SheetRow[],
   known: readonly string[],
@@ -147,8 +147,8 @@ export function headerRow(
 }
 
 /**
- * Rows under their headers. Titles may stand above the headers: those of `known` are looked for in the first five rows,
- * else the first row has them. Of equal headers the first counts, or the last with something below it.
+ * Rows by header. Titles can precede the headers: the header row is the one of the first five with most `known` headers,
+ * else the first row. `repeated` selects one of several equal headers.
  */
 export function underHeaders(
   rows: readonly SheetRow[],

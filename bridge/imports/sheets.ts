@@ -2,7 +2,7 @@ import { amount, choice, code, day, person, phone, pieces, text } from './fields
 import { phoneNumbers } from './numbers'
 import { sheetOf } from './read-records'
 
-/** The workbooks that a firm brings, with their columns in the order of the templates. */
+/** The workbooks of all imports. Columns are in the order of the templates. */
 
 const NAMES = ['환자명', '수진자명', '성명', '성함', '이름']
 const NUMBERS = ['주민등록번호', '주민번호', '인정번호']
@@ -49,7 +49,7 @@ export const CLIENT_SHEET = sheetOf(
   'last filled',
 )
 
-/** Exports have both telephones in one cell. */
+/** Splits a cell with two telephone numbers, as exports write it. */
 export function withBothPhones<Fields extends { phone1?: string; phone2?: string }>(fields: Fields): Fields {
   const [phone1, phone2] = phoneNumbers(fields.phone1)
   return phone2 ? { ...fields, phone1, phone2: fields.phone2 ?? phone2 } : fields

@@ -3,7 +3,7 @@ import { type Records, type Row } from '../engine'
 import { keepBasicRecipient } from '../effects/basic-recipients'
 import { clientOf, findClient, ordersOf } from '../effects/clients'
 
-/** The client with the same name and whole number. */
+/** The client with the same name and the same complete number. */
 export function registered(records: Records, { name, number }: Row, exceptId?: unknown): Row | undefined {
   return wholeNumber(number) ? findClient(records, { name, number }, exceptId).same : undefined
 }
@@ -31,7 +31,7 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   })
   if (!client) return
   keepBasicRecipient(records, client)
-  // Without a number, only the telephone joins the client's orders to the client.
+  // Orders of a client without a number are found by telephone.
   for (const order of orders) {
     if (client.phone1 && clientOf(records, order)?.id !== id)
       records.change('orders', order.num, { phone1: client.phone1 })
@@ -39,7 +39,7 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   return client
 }
 
-/** Of somebody with two cards the other one stays: a transfer that paid for his rent goes on doing so, and is known there. */
+/** Moves automatic transfers to the client's other card, if there is one. */
 export function removeClients(records: Records, clients: Row[]): void {
   const ids = clients.map(({ id }) => id)
   records.remove('clients', { id: ids })
@@ -53,11 +53,11 @@ export function removeClients(records: Records, clients: Row[]): void {
   }
 }
 
-/** What tells a client from his namesakes in a picker. */
+/** Fields that distinguish namesakes in a picker. */
 export const briefOf = (client: Row): Row => ({
   id: client.id,
   name: client.name,
-  // A number of long-term care tells no birth date.
+  // Care numbers contain no birthday.
   birth6: client.digits.length === 13 ? client.digits.slice(0, 6) : null,
   phone: client.phone1 || client.phone2,
 })

@@ -40,14 +40,14 @@ test('the same name and number is one client; namesakes without a number are two
     await exists({}),
     await exists({ phone1: '01011110001' }),
   ]).toEqual([false, false, true])
-  // A name alone adds no second client, a namesake's telephone does.
+  // A name alone adds no second client, another telephone does.
   for (const phone1 of ['', '01011110003']) {
     await ask('POST /checkAndRegisterRecipient', { name: '한별', phone1 })
   }
   expect(server.as().records.count('clients', { name: '한별' })).toBe(2)
   expect((await ask('POST /registerRecipient', {})).body.missingFields).toEqual({ name: '고객명' })
 
-  // Nor does a correction make one person of two records; what is double already can still be changed.
+  // A correction cannot create a duplicate. Existing duplicates can still be changed.
   const { id } = await register({ name: '이바다', number: '4809021000003' })
   const change = async (on: string, fields: Row) => (await ask(on, fields)).body
   expect((await change('PUT /updateRecipient', { num: id, ...known })).message).toContain('이미 존재')
@@ -76,7 +76,7 @@ test('the list of basic recipients follows the class of the client', async () =>
   expect(await listed()).toBe(false)
 })
 
-test('a first talk makes a client of somebody new, and is kept when its client is gone', async () => {
+test('a consultation registers a new client, and stays after the client is deleted', async () => {
   const talk = { patientName: '첫 손님', patientResidentNumber: '480902-1000008', purchaseType: 'oxygen' }
   await ask('POST /intake/save', { ...talk, isNew: true })
   const { records } = server.as()
@@ -86,13 +86,13 @@ test('a first talk makes a client of somebody new, and is kept when its client i
   expect((await ask('POST /intake/save', { ...talk, isNew: false, recipientId: client.id })).status).toBe(200)
   expect(records.count('intake_records', { name: '첫 손님' })).toBe(2)
 
-  // A telephone is enough, and the same caller is no second client.
+  // A telephone is enough. A second call adds no client.
   const call = { patientName: '전화 손님', patientPhone: '010-1111-0009', eligibility: 'basic', isNew: true }
   for (const _ of ['first', 'second']) await ask('POST /intake/save', call)
   expect(records.list('clients', { name: '전화 손님' })).toMatchObject([{ sub_type: '기초' }])
 })
 
-test('the grid editor stores what it can and names the rest', async () => {
+test('the grid editor stores valid changes and returns the others', async () => {
   const { id } = await register({ name: '표 고객' })
   const recipients = [
     { num: id, name: '표 고객', phone1: '0101' },
@@ -103,7 +103,7 @@ test('the grid editor stores what it can and names the rest', async () => {
   expect(server.as().records.get('clients', id)).toMatchObject({ phone1: '0101' })
 })
 
-test('whoever gets another category keeps no eligibility that it does not know', async () => {
+test('a new category drops an eligibility that it lacks', async () => {
   const { id } = await register({ name: '새 분류', customer_type: '보장구', sub_type: '의료급여' })
   const into = async (customerType: string) => {
     await ask('PUT /bulkUpdateTarget', { recipientIds: [id], customerType })
@@ -137,7 +137,7 @@ test('namesakes in orders become clients of their own, and none is taken for ano
 
   records.remove('clients', { name: '한이름', digits: '' })
   expect(clientOf(records, { name: '한이름', phone1: phone })).toBeUndefined()
-  // A slip in the name is no other person.
+  // A typing slip in the name does not matter.
   expect(clientOf(records, { name: '한이룸', number: '550303-1000011' })?.digits).toBe('5503031000011')
   const clientFor = clientsFor(records)
   expect(records.list('orders', { name: '한이름' }).map((order) => clientFor(order)?.digits)).toEqual([
@@ -177,11 +177,11 @@ test('a client is found by a telephone number, however it is written', async () 
     expect((await ask('GET /getClients/43', { search })).body.recipients[0]?.name).toBe('전화 고객')
 })
 
-test('a small workbook that unpacks to more than the computer has is refused', async () => {
+test('a small workbook that unpacks to more than the memory is refused', async () => {
   const packed = deflateRawSync(Buffer.alloc(101 * 1024 ** 2), { level: 1 })
   const name = Buffer.from('xl/workbook.xml')
   const record = Buffer.alloc(26)
-  // Packed, and with a size that it does not have.
+  // Compressed, with a false size.
   for (const [value, place] of [
     [8, 4],
     [packed.length, 14],
@@ -210,7 +210,7 @@ test('a small workbook that unpacks to more than the computer has is refused', a
   expect([status, body.message]).toEqual([400, '엑셀 파일의 내용이 너무 큽니다.'])
 })
 
-test('whoever moves loses the postcode; a number is found with its hyphen and without', async () => {
+test('a new address drops the postcode; a number is found with and without its hyphen', async () => {
   const client = { name: '이사', number: '6001011000005', address: '서울', address_num: '04524' }
   const { id: num } = await register(client)
   const postcode = async (fields: Row) => {
@@ -222,7 +222,7 @@ test('whoever moves loses the postcode; a number is found with its hyphen and wi
   expect([await found('600101-1000005'), await found('60010110')]).toEqual([1, 1])
 })
 
-test('of two cards of one person one goes, and the transfer that pays for his rent is found on', async () => {
+test('after one of two cards is deleted, the automatic transfer belongs to the other', async () => {
   const { records } = server.as()
   const person = { name: '두카드', number: '510101-1000077', phone1: '01011110006' }
   const [first, second] = [person, { ...person, number: '' }].map(

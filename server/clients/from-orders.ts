@@ -3,13 +3,13 @@ import { digitsOf, type Call, type Records, type Route, type Row } from '../engi
 import { clientOf, clientsFor } from '../effects/clients'
 import { addClient } from './client'
 
-/** The client category that goes with the button under which an order was taken. */
+/** Client category by `rental_type`. */
 export const categories: Record<string, string> = { o: '산소', d: '당뇨', a: '보장구' }
 
-/** Orders that say the same of their customer are one person's, even if that is only a name. */
+/** Orders with equal customer fields belong to one person, even if only the name is known. */
 const cardOf = ({ name, number, phone1 }: Row) => [plainName(name), ...[number, phone1].map(digitsOf)].join()
 
-/** The customers of the saved orders, each once, and whether they are clients already. */
+/** Lists each customer of the saved orders once: new ones and known clients. */
 function preview({ records }: Call): Row {
   const clientFor = clientsFor(records)
   const customers = peopleAmong<Row>([])
@@ -43,7 +43,7 @@ function preview({ records }: Call): Row {
   }
 }
 
-/** Makes the customer of an order a client. */
+/** Registers the customer of an order as a client. */
 export function addCustomer(records: Records, order: Row, { customer_type, sub_type }: Row): Row {
   const isBenefit = /^L/i.test(order.number ?? '')
   return addClient(records, {
@@ -65,7 +65,7 @@ export function addCustomer(records: Records, order: Row, { customer_type, sub_t
   })
 }
 
-/** Several orders of one customer make one client. */
+/** Registers each customer once. */
 function register({ records, input }: Call): Row {
   const { order_nums = [], customer_type = '일반', sub_type = '일반' } = input
   const orders = records.list('orders', { num: order_nums })

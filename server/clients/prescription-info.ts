@@ -13,7 +13,7 @@ const entryOf = (row: Row): Row => ({
   mobile_oxygen_number: row.mobile_oxygen_number ?? '',
 })
 
-/** What the client export joins to each client: oxygen prescriptions, running oxygen orders, collected devices. */
+/** Data for the client export: oxygen prescriptions, running oxygen orders and collected devices. */
 export function prescriptionInfo({ records }: Call): Row {
   const prescriptions = records
     .query(
@@ -32,7 +32,7 @@ export function prescriptionInfo({ records }: Call): Row {
      from orders
      where kind = 'oxygen' and deleted_at is null and is_canceled = 0 and delivery_status not in (4, 6) order by num`,
   )
-  // Before its first claim an order knows its devices alone.
+  // An order without a claim has only its devices.
   const activeOrders = orders.map((order) => claims.get(order.order_id) ?? entryOf(order))
 
   const returned = records.query(

@@ -27,7 +27,7 @@ function list({ records, input }: Call): Row {
     type: input.type || undefined,
     classes: input.target ? { contains: input.target } : undefined,
   }
-  // A number is found with its hyphen and without.
+  // Numbers are found with and without hyphens.
   const isNumber = /^[\d -]*\d[\d -]*$/.test(input.search ?? '')
   const search = isNumber
     ? { text: digitsOf(input.search), in: ['digits', 'phones'] }
@@ -56,7 +56,7 @@ function shortList({ records, input }: Call): Row {
   return { data }
 }
 
-/** Every client is counted once: under the category, and where that is ordinary under the eligibility. */
+/** Counts each client once: by category, or by eligibility in the category 일반. */
 function counts({ records }: Call): Row {
   const names: Record<string, string> = {
     '급여 일반': 'general_cnt',
@@ -96,7 +96,7 @@ function register(call: Call): Row {
 
 const GONE = '고객을 찾을 수 없습니다.'
 
-/** Why somebody cannot become what was typed; "" where nothing speaks against it. */
+/** Error text for a change; "" if it is valid. */
 function faultOfChange(records: Records, id: unknown, fields: Row): string {
   const before = records.get('clients', id)
   if (!before) return GONE
@@ -114,7 +114,7 @@ function change(call: Call): Row {
   return { data: client, message: '고객 정보가 수정되었습니다.' }
 }
 
-/** The grid editor's changes: what can be stored is stored, the rest is named. */
+/** Stores the valid changes of the grid editor and returns the others. */
 function changeMany({ records, input }: Call): Row {
   const failedRows: Row[] = []
   const rows: Row[] = Array.isArray(input.recipients) ? input.recipients : []
@@ -146,14 +146,14 @@ function removeNonBenefit({ records }: Call): Row {
   return { message: `비급여 고객 ${clients.length}명이 삭제되었습니다.` }
 }
 
-/** Order entry asks whether the customer is known and has a new one registered. */
+/** Checks whether a customer is registered, and registers a new one. */
 function checkAndRegister(call: Call): Row {
   const { records, input } = call
   const name = String(input.name ?? '').trim()
   if (!name) refuse(400, '고객명을 입력해주세요.')
   const { same, unclear } = findClient(records, input)
   if (input.check_only || same) return { exists: Boolean(same) }
-  // A name alone does not make a namesake another person.
+  // A name alone could be the registered namesake.
   if (unclear.length && !wholeNumber(input.number) && !digitsOf(input.phone1 ?? input.phone))
     return { exists: false }
   addClient(records, clientFields(call))
@@ -165,13 +165,13 @@ function search({ records, input }: Call): Row {
   return { data: input.name || input.number ? records.list('clients', where) : [] }
 }
 
-/** Orders that something is still rented or supplied under. */
+/** Orders with a running rental or supply. */
 const runningOrders = (records: Records, client: Row): Row[] =>
   ordersOf(records, client, { delivery_status: [1, 2, 5], deleted_at: null, kind: { not: 'normal' } }).map(
     ({ num, rental_type, orderdate }) => ({ num, rental_type, orderdate }),
   )
 
-/** Clients who may be linked to an automatic transfer, each with the orders that are still running. */
+/** Clients for an automatic transfer, with their running orders. */
 function brief({ records, input }: Call): Row {
   const size = 30
   const rows = records.list(

@@ -16,7 +16,7 @@ async function upload(headers: string[], rows: Row[]): Promise<Row> {
   return (await ask('POST /uploadRecipientsExcel', form)).body.data
 }
 
-/** What the preview says of each row, and what the upload then does. */
+/** The outcome of each row in the preview, and the result of the upload. */
 async function bring(headers: string[], rows: Row[]): Promise<[said: string[], done: Row]> {
   const { data } = (await ask('POST /previewRecipientsMigration', { rows })).body
   const said = Object.entries<Row[]>(data)
@@ -28,7 +28,7 @@ async function bring(headers: string[], rows: Row[]): Promise<[said: string[], d
   return [said.map(([, list]) => list), await upload(headers, rows)]
 }
 
-test('a workbook registers, updates, skips and refuses row by row, as its preview said', async () => {
+test('an upload registers, updates, skips and refuses rows as the preview said', async () => {
   const template = readWorkbook((await server.ask('GET /downloadBeneficiaryExcelTemplate')).body)
   const headers = Object.keys(template[0]).filter((name) => name !== 'rowIndex')
   const number = '인정번호(주민번호)'
@@ -54,32 +54,32 @@ test('a workbook registers, updates, skips and refuses row by row, as its previe
 const NUMBER = '주민등록번호'
 const HEADERS = ['성명 *', NUMBER, '휴대폰', '주소1', '상세주소1', '카테고리', '자격유형', '비고']
 
-test('every row finds its person, or is refused', async () => {
+test('each row changes the right client, adds one, or is refused', async () => {
   const { records } = server.as()
   const care = { type: '급여', target: '감경', name: '가온', number: 'L0011112222', phone1: '01011110001' }
   records.add('clients', care)
   records.add('clients', { ...care, name: '나래', number: '', phone1: '', sub_type: '기초' })
   records.add('clients', { name: '다온', number: '5001011000001', address: '서울', address_detail: '101호' })
   const rows: [fate: string, name: string, number: string, phone: string, more?: Row][] = [
-    // Blank cells change nothing, also where only a telephone comes.
+    // Blank cells change nothing.
     ['update', '가온', 'L0011112222', '010-1111-0009'],
     ['nameOnly', '나래', '', '1011110002'],
     ['update', '다온', '500101-1000001', '', { 주소1: '부산' }],
     ['nameMismatch', '다운', '5001011000001', '', { 비고: '오타' }],
-    // One birthday, two people; one person without and with a number.
+    // Two people with one birthday; one person with and without a number.
     ['new', '라온', '510101-1******', '01011110003'],
     ['invalid', '라온', '510101-1******', '01011110004'],
     ['new', '마루', '510101-1******', '01011110005'],
     ['update', '마루', '5101011000005', '01011110005'],
     ['skip', '마루', '510101-1******', '01011110005'],
-    // The same person with another card; namesakes.
+    // A second card of one person; namesakes.
     ['new', '가온', '5201011000006', '01011110009'],
     ['invalid', '가온', '5301011000006', ''],
     ['new', '바다', '', '01011110006'],
     ['new', '바다', '', '01011110007'],
     ['invalid', '바다', '5301011000007', ''],
     ['skip', '바다', '', ''],
-    // Zeros that a number has lost, and cells without a meaning.
+    // Lost zeros and invalid cells.
     ['new', '사랑', '503023000008', '-', { 자격유형: '기초생활수급자', 카테고리: '산소' }],
     ['invalid', '아름', '', '', { 자격유형: '2종' }],
     ['invalid', '아름', '', '', { 카테고리: '산소', 자격유형: '의료급여' }],
@@ -107,6 +107,6 @@ test('every row finds its person, or is refused', async () => {
   expect(stored('마루', 'number')).toEqual(['5101011000005'])
   expect(stored('사랑', 'number', 'phone1', 'sub_type')).toEqual(['0503023000008,,기초'])
 
-  // A file that is brought again changes nothing.
+  // A repeated upload adds no client.
   expect(await upload(HEADERS, sheet)).toMatchObject({ rowsInserted: 0 })
 })

@@ -10,20 +10,20 @@ type Fate = 'new' | 'update' | 'nameMismatch' | 'nameOnly' | 'skip' | 'invalid'
 interface Judgement {
   fate: Fate
   reason: string
-  /** The client whom the row changes or repeats. */
+  /** The client that the row changes or repeats. */
   known?: Row
-  /** What the row writes. */
+  /** Fields to store. */
   changes: Row
 }
 
 const TARGETS = ['일반', '기초', '감경', '의료급여']
 const ELIGIBILITIES = ['일반', '기초', '차상위', '의료급여']
 
-/** What a row says of a client. Where it says nothing, a known client keeps what is stored. */
+/** The fields that a row changes. Blank cells keep the stored values. */
 function changesOf(fields: Fields, known?: Row): Row {
   const { sub_type, customer_type, number, ...others } = fields
   const isBenefit = number ? Boolean(careNumber(number)) : known?.type === '급여'
-  // A masked number says less than a whole one.
+  // A masked number must not replace a complete one.
   const isLess = wholeNumber(known?.number) && !wholeNumber(number)
   const classes = isBenefit
     ? { type: '급여', target: sub_type ?? (known?.target || '일반') }
@@ -53,7 +53,7 @@ const saysNothingNew = (changes: Row, known: Row) =>
 const WHO_IS_IT =
   '같은 이름의 고객이 있어 같은 사람인지 알 수 없습니다. 고객 정보와 이 행에 주민번호나 연락처를 함께 채워주세요.'
 
-/** Says of one row after the other what becomes of it; a row knows those before it. */
+/** Decides the outcome of each row. Earlier rows count as stored. */
 function clientJudge(records: Records) {
   const people = peopleAmong(records.list('clients'))
   const written = new Set<unknown>()
@@ -64,7 +64,7 @@ function clientJudge(records: Records) {
       .flat()
       .find((client) => saysNothingNew({ ...changesOf(fields, client), name: fields.name }, client))
     if (known) return { fate: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
-    // One person can have a card for care and one for everything else.
+    // One person can have two cards: one with a care number, one with a resident number.
     const isOtherCard =
       same &&
       careNumber(fields.number) !== careNumber(same.number) &&
@@ -94,7 +94,7 @@ function clientJudge(records: Records) {
       const fault = judgement.fate === 'skip' ? '' : faultOf({ ...judgement.known, ...changes })
       return fault ? { fate: 'invalid', reason: fault, changes } : { ...judgement, changes }
     },
-    /** Later rows with nothing but a name do not mean somebody whom this file has written. */
+    /** Call after each stored row. A later row with only a name must not change a client from the same file. */
     note(client: Row, before?: Row): void {
       written.add(client.id)
       people.put(client, before)

@@ -5,7 +5,7 @@ import { dayText, monthsLater, type Call, type Records, type Route, type Row, ty
 import { addHistory, barcodesOf, isRented, ordersLike, setUnitState, unitOf } from '../effects'
 import { collect } from '../orders/collection'
 
-/** One month of one device, as the insurer has paid for it. */
+/** One month of one device in the insurer's list. */
 interface Usage {
   name: string
   /** Often masked. */
@@ -15,14 +15,14 @@ interface Usage {
   start: string
   end: string
   count: string
-  /** The stage that the insurer's own answers to. */
+  /** Claim status here. */
   stage: string
 }
 
-/** What the insurer is still at work on is no past claim yet. */
+/** Insurer statuses of open claims. */
 const UNDER_WAY = ['지사입력', '지급의뢰', '반려(재신청완료)', '재신청(승인대기)']
 
-/** The scripts hand rows over under our field names or under the insurer's column names. */
+/** The scripts use our field names or the insurer's column names. */
 function usageOf(row: Row): Usage | undefined {
   const read = (...names: string[]) => String(names.map((name) => row[name]).find(Boolean) ?? '').trim()
   const day = (...names: string[]) => dayOfText(read(...names))
@@ -43,7 +43,7 @@ function usageOf(row: Row): Usage | undefined {
   }
 }
 
-/** The claim of that month: the patient's own, else the only one that can be, unless it has another device. */
+/** The patient's claim of that month. A possible match with another device does not count. */
 function findClaim(records: Records, usage: Usage): Row | undefined {
   const { name, number, side, unit, start } = usage
   const like = [{ name }, ...(digitsOf(number) ? [{ digits: digitsOf(number) }] : [])]
@@ -58,7 +58,7 @@ function findClaim(records: Records, usage: Usage): Row | undefined {
   )
 }
 
-/** The latest oxygen order of a patient; none if it could be somebody else's. */
+/** The latest oxygen order of a patient; undefined if several people are possible. */
 function latestOrder(records: Records, usage: Usage): Row | undefined {
   const wanted = { kind: 'oxygen', deleted_at: null, is_canceled: 0 }
   const orders = ordersLike(records, { ...usage, digits: digitsOf(usage.number) }, wanted)
@@ -70,7 +70,7 @@ function latestOrder(records: Records, usage: Usage): Row | undefined {
   )[0]
 }
 
-/** The patient's record of that month is brought up to date, or made for their latest oxygen order. */
+/** Updates the claim of that month, or adds one to the latest oxygen order. */
 function saveClaim({ records }: Scope, usage: Usage, status: string): void {
   const { name, number, side, unit, start, end, count } = usage
   const fields = {
@@ -106,7 +106,7 @@ interface DeviceReport {
   deviceOverlaps: number
 }
 
-/** Who had a unit, with the first and the last day of each person and the start of the last month, the latest first. */
+/** Everybody who used a device, the latest first, with the first day, the last day and the start of the last month. */
 function holdersOf({ records }: Scope, number: string): Row[] {
   const people = peopleAmong<Row>([])
   const holders = new Set<Row>()
@@ -130,13 +130,13 @@ function holdersOf({ records }: Scope, number: string): Row[] {
   return [...holders].sort((one, other) => (one.end > other.end ? -1 : 1))
 }
 
-/** The insurer lists months that are paid late: a unit may have come back since the last of them began. */
+/** Whether the device was returned since the patient's last month began. */
 const cameBack = ({ records }: Scope, number: string, { lastStart }: Row): boolean =>
   records
     .list('oxygen_history', { oxy_number: number, history_type: ['회수', '교체', '해제'] })
     .some(({ created_at }) => String(created_at).slice(0, 10) >= lastStart)
 
-/** Takes the unit back from the order of the person who had it before, or says why that is left to the staff. */
+/** Collects the device from the previous renter's order, or returns why the staff must do it. */
 function takeBack(scope: Scope, unit: Row, before: Row | undefined, now: Row, actor: string): string {
   if (before && before.end >= now.start) return 'overlap'
   const order = scope.records.get('orders', unit.order_id)
@@ -151,7 +151,7 @@ function takeBack(scope: Scope, unit: Row, before: Row | undefined, now: Row, ac
   return ''
 }
 
-/** A unit is with the person whose months with it end last; whoever had it before gives it back. */
+/** Assigns a device to the patient with the latest month and collects it from the previous renter. */
 function settleUnit(scope: Scope, number: string, actor: string, report: DeviceReport): void {
   const { records } = scope
   const unit = unitOf(records, number)
@@ -159,7 +159,7 @@ function settleUnit(scope: Scope, number: string, actor: string, report: DeviceR
   if (!unit || !now) return
   const holder: Row = records.get('orders', unit.order_id) ?? { name: unit.oxy_rental_name }
   if (isRented(unit) ? comparePeople(holder, now) !== 'different' : cameBack(scope, number, now)) return
-  // Somebody whose last month is long over has given it back.
+  // The patient returned the device long ago.
   if (monthsLater(now.end, 2) < dayText()) return
   if (isRented(unit)) {
     const before = earlier.find((person) => comparePeople(holder, person) !== 'different')
@@ -195,7 +195,7 @@ function settleUnit(scope: Scope, number: string, actor: string, report: DeviceR
   report.deviceUpdated++
 }
 
-/** The insurer's list of past months becomes claim records, and tells who has which concentrator. */
+/** Stores the insurer's past months as claims and updates who rents each concentrator. */
 function save(call: Call): Row {
   const { data = [], actorName, saveStatus } = call.sent
   const usages = (data as Row[]).map(usageOf)

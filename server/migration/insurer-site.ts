@@ -1,14 +1,14 @@
 import { firmOf } from '../claims/insurer-rows'
 import { dayText, monthsLater, type Call, type Route, type Row } from '../engine'
 
-/** The insurer has on file what was claimed before a firm came here: the same patients, a year and two years earlier. */
+/** The mock insurer repeats a firm's claims one and two years earlier. */
 const YEARS_BACK = [0, 12, 24]
 
 function usagesOf(claim: Row): Row[] {
   return (['home', 'mobile'] as const).flatMap((side) => {
     const [start, end] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
     if (!start || !end) return []
-    // What has not been claimed yet is on no file of the insurer's.
+    // The insurer does not know unclaimed months.
     const isClaimed = ['청구등록', '청구완료'].includes(claim.status)
     return YEARS_BACK.filter((months) => months || isClaimed).map((months) => ({
       name: claim.name,
@@ -22,7 +22,7 @@ function usagesOf(claim: Row): Row[] {
   })
 }
 
-/** Every month of oxygen therapy in a period, for whoever has the firm's certificate. */
+/** All oxygen months of a firm in a period. Needs the firm's certificate. */
 function history(call: Call): Row {
   const { start_date, end_date } = call.input
   const claims = call.allRecords.list('oxygen_claims', { companykey: firmOf(call).num })
@@ -31,7 +31,7 @@ function history(call: Call): Row {
   return { data: data.sort((one, other) => (one.start_date < other.start_date ? -1 : 1)) }
 }
 
-/** The concentrators that a firm has announced: those that are known here, and some that are not. */
+/** A firm's concentrators: registered ones and some new ones. */
 function units({ allRecords, input }: Call): Row {
   const name = String(input.company_name ?? '').trim()
   const firm = allRecords.list('companies').find((company) => company.name === name)

@@ -19,7 +19,7 @@ async function upload(path: string, field: string, headers: string[], rows: unkn
   return (await ask(`POST /${path}`, form)).data
 }
 
-test('orders of another program come in with their customers and leave the stock alone', async () => {
+test('imported orders add their customers and do not change the stock', async () => {
   const { records } = scope()
   registerUnit(scope(), { number: 'M-1', name: '이관 발생기', kind: '가정용' })
   const strips = records.first('stock_items', { bcode: '8800000000011' })!
@@ -87,7 +87,7 @@ test('stock is added to what is there, and logged', async () => {
   ])
 })
 
-test('a text file of an old program is read in its code page', async () => {
+test('a text file in code page 949 is decoded', async () => {
   const letters = [0x8c, 0x63, 0xb9, 0xe6, 0xb0, 0xa2, 0xc7, 0xcf]
   const header = [0xc7, 0xb0, 0xb8, 0xf1, 0xb8, 0xed]
   const form = new FormData()
@@ -96,7 +96,7 @@ test('a text file of an old program is read in its code page', async () => {
   expect(scope().records.count('stock_items', { name3: '똠방각하' })).toBe(1)
 })
 
-test('the same clients are stored once, however often their workbook is brought', async () => {
+test('a repeated upload stores each client once', async () => {
   const headers = ['고객명', '인정번호(주민번호)', '연락처1', '비고']
   const rows = [
     ['이관정', '7001011000001', '01000000101', ''],
@@ -117,7 +117,7 @@ test('the same clients are stored once, however often their workbook is brought'
   expect(names(records.list('clients', { digits: '7001011000001' }))).toEqual(['이관정'])
 })
 
-test('device events are stored for known units, as their preview said', async () => {
+test('events of known devices are stored as the preview said', async () => {
   registerUnit(scope(), { number: 'M-2', name: '하나뿐인 발생기', kind: '휴대용' })
   const headers = ['제품관리번호', '제품명', '구분', '유형', '고객명', '등록일', '일정시작일']
   const rows = [
@@ -160,7 +160,7 @@ const stored = (num: number, ...names: string[]) => {
   return names.map((name) => claim[name] ?? '')
 }
 
-test('numbers of tax invoices go to the claim of their days, and never over another number', async () => {
+test('a tax invoice goes to the claim of its day and replaces no number', async () => {
   const [january, february] = addClaims('김가온', '5001011000000', { mobile_end_date: '2025-02-10' })
   addClaims('김가온', '6001011000000')
   const invoice = (taxInvoiceNumber: string, taxInvoiceDate: string, category: string, more: Row = {}) => ({
@@ -200,7 +200,7 @@ test('numbers of tax invoices go to the claim of their days, and never over anot
   ])
 })
 
-test('a cash receipt whose digits fit two people is given to neither', async () => {
+test('a cash receipt that fits two patients goes to neither', async () => {
   const [claim] = addClaims('이누리', '7001011000000')
   addClaims('박한결', '7102022000000')
   addClaims('최슬기', '7102021000000')
@@ -218,7 +218,7 @@ test('a cash receipt whose digits fit two people is given to neither', async () 
   expect(JSON.stringify(scope().records.list('oxygen_claims'))).not.toContain('"222"')
 })
 
-test("the insurer's months become claims, and a unit goes to whoever had it last", async () => {
+test("the insurer's months become claims, and a device goes to its last patient", async () => {
   const [firm, today] = [scope(), dayText()]
   for (const number of ['M-5', 'M-6']) registerUnit(firm, { number, name: '발생기', kind: '가정용' })
   const item = firm.records.first('stock_items', { bcode: 'M-5' })!
@@ -261,7 +261,7 @@ test("the insurer's months become claims, and a unit goes to whoever had it last
   expect(firm.records.list('oxygen_claims', { name: '새로' })).toMatchObject([{ status: '청구등록' }])
 })
 
-test("the insurer's patients are told apart, and a unit that came back stays in the store", async () => {
+test('namesakes get claims of their own, and a returned device stays in the store', async () => {
   const [firm, today] = [scope(), dayText()]
   registerUnit(firm, { number: 'M-8', name: '발생기', kind: '가정용' })
   const item = firm.records.first('stock_items', { bcode: 'M-8' })!
@@ -279,7 +279,7 @@ test("the insurer's patients are told apart, and a unit that came back stays in 
   })
   const data = [
     month('돌려준이', '430101-1******', 'M-8'),
-    // One name, and one birthday.
+    // Equal names, equal birthdays.
     month('같은이름', '440101-1******', 'M-9'),
     month('같은이름', '440101-1******', 'M-10'),
     month('같은이름', '450101-1******'),
@@ -294,7 +294,7 @@ test("the insurer's patients are told apart, and a unit that came back stays in 
   expect(records.first('oxygen_claims', { name: '돌려준이' })).toMatchObject({ order_id: order.num })
 })
 
-test('past orders come in whole: lists of goods, scrapped devices, and a device with its last patient', async () => {
+test('past orders keep several items and scrapped devices, and a device goes to its last patient', async () => {
   const { records } = scope()
   registerUnit(scope(), { number: 'M-11', name: '옛 발생기', kind: '가정용' })
   const headers = ['주문일자', '고객명', '구분', '제품명', '바코드', '수량', '배송상태', '대여시작일', '색깔']
@@ -319,12 +319,12 @@ test('past orders come in whole: lists of goods, scrapped devices, and a device 
     is_canceled: 1,
   })
 
-  // The same device in a list of stock is no second one.
+  // The same device in a stock list does not count twice.
   await upload('uploadStockExcel', 'stock', ['품목명', '바코드', '수량'], [['옛 발생기', 'M-11', 1]])
   expect(records.first('stock_items', { bcode: 'M-11' })!.all_quantity).toBe(1)
 })
 
-test('a sheet is mapped by the names of its columns, and names that are no texts are refused', async () => {
+test('columns are mapped by name, and names must be texts', async () => {
   const fullSourceData = [['고객명'], ['홍길동'], [{}]]
   const map = (fixedHeaders: unknown[]) =>
     server.ask('POST /analyzeExcel', { fullSourceData, fixedHeaders }, 'admin')

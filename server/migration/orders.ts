@@ -20,7 +20,7 @@ const [COLLECTED, CANCELLED] = [states.회수완료, states.취소]
 
 type Fields = FieldsOf<typeof ORDER_SHEET>
 
-/** The goods of an order. Exports have those of several lines in one cell, with commas between them. */
+/** The order lines of a row. Exports join several lines with commas. */
 function linesOf(records: Records, fields: Fields, target: string): Row[] {
   const { product_name = '', product_category = '', product_bcode = '', product_quantity = '1' } = fields
   if (!product_name && !product_category && !product_bcode) return []
@@ -30,7 +30,7 @@ function linesOf(records: Records, fields: Fields, target: string): Row[] {
   return names.map((written, at) => {
     const name = written.trim()
     const bcode = codes.length === names.length ? codes[at] : names.length > 1 ? [] : codes.flat()
-    // Another barcode is another item of that name, perhaps a device that is long scrapped.
+    // An unknown barcode is another item of that name, for example a scrapped device.
     const item =
       records.first('stock_items', { bcode: bcode[0] || null }) ??
       records.list('stock_items', { name3: name || null }).find((one) => !bcode[0] || !one.bcode)
@@ -45,7 +45,7 @@ function linesOf(records: Records, fields: Fields, target: string): Row[] {
 
 const startOf = (order: Row): string => order.rental_start ?? order.oxygen_start ?? order.orderdate ?? ''
 
-/** The concentrators of an order go to its customer, unless somebody has had them later. */
+/** Rents an order's concentrators to its customer, unless a later order has them. */
 function handOver(scope: Scope, order: Row, lines: Row[]): void {
   const { records } = scope
   for (const unit of lines.flatMap(({ options }) => options.bcode).map((code) => unitOf(records, code))) {
@@ -60,10 +60,7 @@ function handOver(scope: Scope, order: Row, lines: Row[]): void {
 
 const GOODS = ['product_name', 'product_category', 'product_bcode', 'product_quantity']
 
-/**
- * Takes over an order of another program. Its goods left the store long before the stock was counted here, so the stock
- * stays as it is.
- */
+/** Adds a past order from another program. The stock stays unchanged, because it was counted after these goods had left. */
 function takeOver(scope: Scope, row: Fields): Row {
   const { records } = scope
   const fields: Fields = without(withBothPhones(row), ...GOODS)
@@ -86,11 +83,11 @@ function takeOver(scope: Scope, row: Fields): Row {
   return order
 }
 
-/** More rows than anybody reads would make the answer as large as the workbook. */
+/** Maximum number of rows in the response. */
 const MOST_SHOWN = 1000
 const SHOWN = ['orderdate', 'name', 'number', 'order_type', 'product_name', 'product_quantity'] as const
 
-/** Every row becomes an order; a customer who is no client yet becomes one when there is a number to know them by. */
+/** Adds an order for each row, and a client for each new customer with a number. */
 function upload(call: Call): Row {
   const { records } = call
   const clients = { recipientsInserted: 0, recipientsExisting: 0, recipientsSkipped: 0 }

@@ -10,7 +10,7 @@ import type { Call, Route, Row } from '../engine'
 
 const STATUS = { new: 'matched', known: 'skipped', mismatch: 'notFound', none: 'notFound' } as const
 
-/** Number, day and amount of a paper; the second one of each kind has a 2 behind its names. */
+/** Claim fields for number, day and amount. The fields of a second invoice or receipt end in 2. */
 const written = ({ papers = [] }: Placement): Row =>
   Object.fromEntries(
     papers.flatMap(({ slot, number, day, amount }) => {
@@ -28,7 +28,7 @@ const stored = ({ papers = [] }: Placement) => {
   return `${papers[0]?.slot.startsWith('tax') ? '세금계산서' : '현금영수증'}${slots}에 저장했습니다.`
 }
 
-/** Takes numbers of papers that were issued elsewhere into the open claims and says what became of every row. */
+/** Stores the numbers of invoices or receipts in open claims and returns the outcome of each row. */
 const match = (list: string, place: (rows: Row[], claims: PaperClaim[]) => Placement[]) => (call: Call) => {
   const rows: Row[] = call.sent[list]
   const placements = place(rows, call.records.list('oxygen_claims') as PaperClaim[])

@@ -7,7 +7,7 @@ import { stockImportRoutes } from './stock'
 import { templateRoutes } from './templates'
 import { unitHistoryRoutes } from './unit-history'
 
-/** A sheet that the page has put together itself. */
+/** Creates a workbook from rows of the page. */
 function sheet({ sent }: Call) {
   const { headers, rows, widths } = sent
   const name = String(sent.name || '목록')
@@ -15,7 +15,7 @@ function sheet({ sent }: Call) {
   return workbookReply(`${name}.xlsx`, { name, headers, rows, widths })
 }
 
-/** Maps columns with equal headers; no outside service reads the file. */
+/** Maps columns by equal headers. Calls no outside service. */
 function convert({ sent }: Call): Row {
   const rows: unknown[][] = (sent.fullSourceData ?? sent.sourceExcelData ?? []).filter(Array.isArray)
   const fields: string[] = sent.fixedHeaders ?? sent.targetFields ?? []

@@ -3,29 +3,29 @@ import { importRows, type Call, type Route, type Row } from '../engine'
 import { changeItem, registerUnit, unitOf } from '../effects'
 import { addCategory } from '../stock/categories'
 
-/** What tells items of one name or code apart. */
+/** Fields that distinguish items with the same name or code. */
 const LOOKS = ['name4', 'size', 'color']
 
-/** The item of a row: by its barcode, else by code or name together with model, size and colour. */
+/** Finds the item by barcode, else by code or name with model, size and colour. */
 function known({ records }: Call, row: Row): Row | undefined {
   const { bcode, code, name3 } = row
   if (bcode) return records.first('stock_items', { bcode })
   const items = records.list('stock_items', code ? { code } : { name3 })
   const alike = items.filter((item) => LOOKS.every((name) => (item[name] || '') === (row[name] ?? '')))
   if (alike.length || !code) return alike.find((item) => !item.bcode) ?? alike[0]
-  // A code says enough for the looks that the row leaves out, if only one item has it.
+  // If only one item has the code, the row may omit model, size and colour.
   const fitting = items.filter((item) => LOOKS.every((name) => !row[name] || item[name] === row[name]))
   return fitting.length === 1 ? fitting[0] : undefined
 }
 
-/** Adds the quantities to what is there. */
+/** Adds the quantities to the stock. */
 function upload(call: Call): Row {
   const { records } = call
   const data = importRows(call, STOCK_SHEET, ({ quantity = 0, ...fields }) => {
     if (fields.name0 && fields.name1) addCategory(records, fields.name0, fields.name1)
     const before = known(call, fields)
     const { num } = before ?? records.add('stock_items', fields)
-    // A concentrator is one piece, from however many lists it comes.
+    // A concentrator is one piece, even if several lists contain it.
     const added = before && unitOf(records, before.bcode) ? 0 : quantity
     const stock = Number(before?.quantity ?? 0) + added
     changeItem(call, num, { ...(before && fields), quantity: stock }, { reason: '재고 이관' }, !before)
@@ -34,7 +34,6 @@ function upload(call: Call): Row {
   return { data }
 }
 
-/** A list of concentrators alone. */
 function uploadUnits(call: Call): Row {
   const data = importRows(call, DEVICE_SHEET, ({ number = '', name = '', kind }) =>
     registerUnit(call, { number, name, kind: kind === '휴대용' ? kind : '가정용' }).unit

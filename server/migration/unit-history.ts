@@ -5,7 +5,7 @@ import { addHistory, unitOf, type DeviceEvent } from '../effects'
 
 type Fields = ReadRow<typeof HISTORY_SHEET>['fields']
 
-/** The unit of a row: by its number, else by a name that only one unit has. */
+/** Finds the device by number, else by a unique name. */
 function findUnit(records: Records, { oxyNumber, oxyName }: Fields): { unit?: Row; matchMethod?: string } {
   const numbered = oxyNumber && unitOf(records, oxyNumber)
   if (numbered) return { unit: numbered, matchMethod: '제품관리번호' }
@@ -38,7 +38,7 @@ function preview({ records, sent }: Call): Row {
   return { data: lists }
 }
 
-/** Writes the events into the units' histories, interruptions also into their calendars. */
+/** Adds events to the device histories, and interruptions to the calendars. */
 function upload(call: Call): Row {
   const { records } = call
   const data = importRows(call, HISTORY_SHEET, (fields) => {

@@ -31,7 +31,7 @@ await page.evaluate((found) => {
   Object.assign(window, { daum: { Postcode } })
 }, found)
 
-test('what is asked for while the list is read is answered afterwards', async () => {
+test('filters chosen while the list loads are applied afterwards', async () => {
   await row('손님30').waitFor()
   server.next('GET /getClients/:companykey', { late: 800 })
   await page.getByTitle('클릭하여 고객명 정렬').click()
@@ -49,7 +49,7 @@ test('what is asked for while the list is read is answered afterwards', async ()
   await row('손님30').waitFor()
 })
 
-test('a client is found and opened by the keyboard: the menu, a number as a chat writes it, Down, Enter', async () => {
+test('a client is found and opened by keyboard', async () => {
   await button('거래처 관리').press('Enter')
   await page.waitForURL('**/manage/company')
   await button('고객 관리').press('Enter')
@@ -62,7 +62,7 @@ test('a client is found and opened by the keyboard: the menu, a number as a chat
     document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
   })
   expect(await search.inputValue()).toBe('010-7777-0012')
-  // The rows in sight are not the answer yet.
+  // The visible rows are still the old ones.
   server.next('GET /getClients/:companykey', { late: 300 })
   for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key)
   const edit = dialog('고객 정보 수정')
@@ -76,7 +76,7 @@ test('a client is found and opened by the keyboard: the menu, a number as a chat
   await row('손님30').waitFor()
 })
 
-test('a half typed registration waits for the next opening; a moved client gets the postcode that was found', async () => {
+test('an unfinished registration is kept; a new address brings its postcode', async () => {
   await button('고객 등록').click()
   const form = dialog('고객 등록')
   await form.getByLabel('고객명').fill('새봄')
@@ -101,7 +101,7 @@ test('a half typed registration waits for the next opening; a moved client gets 
   expect(stored('손님30')).toMatchObject(moved)
 })
 
-test('the grid saves hidden rows, keeps what is typed meanwhile, and says what was refused', async () => {
+test('the grid saves hidden rows, keeps input made meanwhile, and shows refused rows', async () => {
   await button('고객 일괄수정').click()
   const grid = dialog('고객 일괄수정')
   const search = grid.getByPlaceholder('고객명 · 주민번호 · 연락처 검색')
@@ -141,7 +141,7 @@ test('the grid saves hidden rows, keeps what is typed meanwhile, and says what w
   await grid.waitFor({ state: 'detached' })
 })
 
-test('a client with a running rental is not deleted without a warning', async () => {
+test('deleting a client with a running rental shows a warning', async () => {
   const { phone1, name } = stored('손님29')
   server.as().records.add('orders', { name, phone1, rental_type: 'o', delivery_status: 1 })
   for (const [name, count] of [

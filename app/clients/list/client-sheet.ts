@@ -21,7 +21,7 @@ function cycles(entry: Entry): string {
     .join(' / ')
 }
 
-/** What a client's row can hold, in the order of the sheet. */
+/** All columns, in the order of the sheet. */
 export const CLIENT_EXPORT_COLUMNS: {
   key: string
   header: string
@@ -60,10 +60,10 @@ export const CLIENT_EXPORT_COLUMNS: {
 ]
 
 const nameKey = (name: string | null | undefined) => (name ?? '').replace(/\s/g, '')
-/** By which numbers a client is known. */
+/** The digits of resident and care number. */
 const numbersOf = ({ resident, number }: ClientRecord) => [resident, number].map(digitsOf).filter(Boolean)
 
-/** Each client once. Of people without a number nobody can say that they are the same. */
+/** Removes duplicates. Clients without a number are never duplicates. */
 function eachOnce(clients: readonly ClientRecord[]): ClientRecord[] {
   const known = new Set<string>()
   return clients.filter((client) => {
@@ -75,9 +75,8 @@ function eachOnce(clients: readonly ClientRecord[]): ClientRecord[] {
 }
 
 /**
- * The clients with what the oxygen orders know of them: a row for each order that is still running, else one with the
- * last prescription, red where the unit was collected. Entries go by the number; by the name only where one person has it
- * and the number is nobody else's.
+ * The clients with their oxygen data: a row for each running order, else one with the last prescription, red after a
+ * collection. Entries are matched by number. A name matches only if it is unique and its number belongs to no other client.
  */
 export function clientSheet(
   listed: readonly ClientRecord[],
@@ -87,7 +86,6 @@ export function clientSheet(
   const clients = eachOnce(listed)
   const taken = new Set(clients.flatMap(numbersOf))
   const namesakes = groupBy(clients, ({ name }) => nameKey(name))
-  // Without a name nobody is known by it.
   namesakes.delete('')
 
   function finder(entries: readonly OxygenPrescriptionEntry[] = []) {

@@ -16,7 +16,7 @@ interface Analysis {
   warnings: ConversionWarning[]
 }
 
-/** Has the rows put under the headers of our template. */
+/** Maps the rows to the headers of our template. */
 async function analyzeExcelWithChatGPT(sheet: readonly SheetRow[], category: string): Promise<Analysis> {
   const headers = MIGRATION_TARGET_HEADERS[category]
   const rows = sheet.map(({ cells }) => cells.map((cell) => cell || null))
@@ -36,7 +36,7 @@ async function analyzeExcelWithChatGPT(sheet: readonly SheetRow[], category: str
   return { data: mappedData ?? [], warnings: [...(cut > 0 ? [tooMany] : []), ...(warnings ?? [])] }
 }
 
-/** Has the workbook made and puts it where the user finds it. */
+/** Creates the workbook and saves it. */
 async function generateTemplateFile(records: readonly MappedRecord[], category: string): Promise<void> {
   const headers = MIGRATION_TARGET_HEADERS[category]
   const fixedHeaders = records.some((record) => DOUBTS in record) ? [...headers, DOUBTS] : headers
@@ -56,7 +56,7 @@ async function generateTemplateFile(records: readonly MappedRecord[], category: 
   )
 }
 
-/** Turns the workbook of another program into one that our imports read. */
+/** Converts the workbook of another program into one that our imports read. */
 export async function convertTemplate(): Promise<void> {
   const category = await $dialog.prompt({
     title: '카테고리 선택',

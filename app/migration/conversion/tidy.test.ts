@@ -21,7 +21,7 @@ test.each([
   [undefined, '', '일반'],
 ])('%s of %s', (written, category, type) => expect(eligibilityFromText(written, category)).toBe(type))
 
-test('an invoice gets what its amount says, and keeps an eligibility that fits', () => {
+test('an invoice gets category and eligibility from its amount, and keeps a fitting eligibility', () => {
   const invoice = (amount: string, type = '') =>
     tidyRecords('세금계산서', [{ 합계금액: amount, 자격유형: type, 작성일자: 20240115 }]).records[0]
   expect(invoice('108,000')).toMatchObject({
@@ -39,7 +39,7 @@ test('an invoice gets what its amount says, and keeps an eligibility that fits',
   })
 })
 
-test('what cannot be placed stays in its cell and is marked in its row', () => {
+test('a value that cannot be converted stays and is named in its row', () => {
   const { records, doubtful } = tidyRecords('고객', [
     { 고객명: '김하늘', 연락처1: '1588-1234' },
     { 고객명: '이바다', 연락처1: '1012345678' },

@@ -3,7 +3,7 @@ import { careNumber, phoneNumber, phoneNumbers } from '@bridge/imports/numbers'
 import { REDUCED } from '@bridge/imports/paper-numbers'
 import { OXYGEN_TAX_INVOICE_TARIFF, wonOf } from '../papers/tariff'
 
-/** The headers under which the rows of another program are put, for each kind of data. */
+/** Target headers for each kind of data. */
 export const MIGRATION_TARGET_HEADERS: Readonly<Record<string, readonly string[]>> = {
   주문서: [
     ...['주문일자', '고객명', '인정번호', '생년월일', '우편번호', '주소', '상세주소'],
@@ -28,7 +28,7 @@ export const MIGRATION_TARGET_HEADERS: Readonly<Record<string, readonly string[]
 
 export type MappedRecord = Record<string, unknown>
 
-/** A telephone number as we hold it, whatever was lost or put around it; "" where the text has none. */
+/** The first telephone number in a text, as digits; "" without one. */
 export function normalizeMigrationPhone(written: unknown): string {
   const [first = ''] = phoneNumbers(written)
   const [inText = first] = /0\d{1,2}[)\-.\s]*\d{3,4}[-.\s]*\d{4}/.exec(first) ?? []
@@ -36,19 +36,19 @@ export function normalizeMigrationPhone(written: unknown): string {
   return /^0\d{8,10}$/.test(phone) ? phone : ''
 }
 
-/** Near poor, basic recipient or neither, in whatever words. */
+/** "기초 수급자" → "기초" */
 export function eligibilityFromText(written: unknown, category: unknown = ''): string {
   const text = String(written ?? '').replace(/\s/g, '')
   const known = ['차상위', '기초'].find((type) => text.includes(type))
   if (known) return known
-  // The category "산소" has no such clients.
+  // The category "산소" lacks this eligibility.
   return text.includes('의료급여') && String(category).trim() !== '산소' ? '의료급여' : '일반'
 }
 
-/** What each column says that its rules could not place. */
+/** Values that could not be converted, with their columns. */
 type Doubts = string[]
 
-/** A blank stays blank: an import would change a known client's class by it. Care has a class of its own. */
+/** A blank stays blank, because a value would overwrite a known client's class. Only care has "감경". */
 function eligibilityOf(record: MappedRecord): string {
   const { 자격유형: written, 카테고리: category, '인정번호(주민번호)': number } = record
   const text = String(written ?? '').trim()
@@ -87,16 +87,16 @@ function tidyInvoice(record: MappedRecord, doubts: Doubts): MappedRecord {
 
 const tidiers: Record<string, typeof tidyClient> = { 고객: tidyClient, 세금계산서: tidyInvoice }
 
-/** The column in which a row says what has to be looked at. */
+/** The column that names the values to check. */
 export const DOUBTS = '확인할 내용'
 
 interface TidyRecords {
   records: MappedRecord[]
-  /** How many rows say something in `DOUBTS`. */
+  /** Rows with a text in `DOUBTS`. */
   doubtful: number
 }
 
-/** Puts the rows into the form that the imports know; what cannot be placed stays, and is marked in its row. */
+/** Normalizes rows for our imports. A value that cannot be converted stays and is named in `DOUBTS`. */
 export function tidyRecords(category: string, mapped: readonly MappedRecord[]): TidyRecords {
   const tidy = tidiers[category]
   const days = (MIGRATION_TARGET_HEADERS[category] ?? []).filter((header) =>

@@ -1,6 +1,6 @@
 import type { DeviceHandoverEntry, MigrationSaveStats } from '@bridge/server'
 
-/** Why the order of a unit's last renter was not returned by itself. */
+/** Why the previous renter's order was not collected automatically. */
 const DEVICE_RETURN_SKIP_REASONS: Readonly<Record<string, string>> = {
   overlap: '두 사람의 사용기간이 겹칩니다',
   sibling_device_active: '이전 대여자가 같은 주문서의 다른 기기를 아직 쓰고 있습니다',
@@ -19,7 +19,7 @@ export const deviceHandoverEntries = (stats?: MigrationSaveStats | null): Device
   ...listOf(stats?.pastRenterReview),
 ]
 
-/** What the claims have changed of the units and their renters, a line for each. */
+/** How the import changed devices and renters, one line for each count. */
 export function deviceStatsText(stats?: MigrationSaveStats | null): string {
   if (!stats) return ''
   const { deviceReassigned, deviceRefreshError } = stats
@@ -45,7 +45,7 @@ export interface DeviceReviewRow {
   toName: string
   reason: string
 }
-/** Units whose last renter's order is still open: somebody has to look. */
+/** Devices whose previous renter's order the staff must check. */
 export const deviceReviewRows = (entries: readonly (DeviceHandoverEntry | null)[]): DeviceReviewRow[] =>
   entries
     .filter((entry) => entry !== null)

@@ -15,11 +15,11 @@ import { isClosedBrowser, type Days } from './period'
 import { NO_LIST, UNKNOWN, type Visit } from './site'
 import { OXYGEN, type Source } from './sources'
 
-/** One task: how it is called, for which days, with what else, and what becomes of rows that are left to the page. */
+/** One fetch from the insurer's site. */
 export interface Task extends Days {
   name: string
   fields?: object
-  /** Patients who are no clients yet become some. */
+  /** Registers unknown patients as clients. */
   registers?: boolean
   monthInfo?: { year: string; month: number; isMonthInYear: true }
 }
@@ -29,7 +29,7 @@ export interface Found {
   unpaid: number
   total: number
 }
-/** What became of one task; "gone": nothing that follows could go any better. */
+/** The result of one task. After "gone" all further tasks would fail, too. */
 export type End =
   | {
       state: 'done'
@@ -41,7 +41,7 @@ export type End =
     }
   | { state: 'failed' | 'unsaved' | 'gone'; reason: string; text: string; errors?: number }
 
-/** Whoever works with claims or devices meanwhile sees the new ones. */
+/** Open pages with claims and devices reload. */
 function tellOxygenPages(): void {
   emitPageEvent('refresh-oxygen-patients', {})
   emitPageEvent('refresh-oxygen-history')
@@ -58,7 +58,7 @@ function failureOf({ error, isBrowserClosed, cancelled, code }: CrawlResult): En
   return { state: 'failed', reason, text: '데이터 이관에 실패했습니다.' }
 }
 
-/** Fetches claims and sees to it that they are stored. Company and certificate are taken once, whatever changes meanwhile. */
+/** Fetches claims and stores them. Company and certificate stay the same for the whole run. */
 export function fetcher(source: Source, { crawl, isOver }: Visit) {
   const actor = source.type === OXYGEN.type ? oxygenDeviceOptions() : {}
   const facts = {
@@ -102,7 +102,7 @@ export function fetcher(source: Source, { crawl, isOver }: Visit) {
     }
 
     if (batch?.totalSaved || !rows?.length || !source.storesRows) {
-      // Claims that the scripts have found, but neither saved nor handed over.
+      // The scripts found claims, but neither saved nor returned them.
       const isLost = source.storesRows && !batch && (rows ? paid : count)
       return isLost ? unsaved(NO_LIST) : settled(batch?.totalSaved, batch?.totalErrors, batch)
     }

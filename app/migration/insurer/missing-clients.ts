@@ -3,7 +3,7 @@ import { $getErrorMessage, ask, emitPageEvent } from '@/core'
 
 const silent = { silent: true }
 
-/** What the insurer's list does not say of a patient. */
+/** Client fields that the insurer's list lacks. */
 const UNKNOWN_FIELDS = {
   cnum: null,
   target: null,
@@ -22,13 +22,13 @@ const textOf = (row: Row, ...names: string[]) =>
   String(names.map((name) => row[name]).find(Boolean) ?? '').trim()
 
 /**
- * Patients of the insurer's who are no clients yet become some, each once in a run. Whoever cannot be looked up is left
- * alone: a client too few is added with the next order, two of one person stay.
+ * Registers unknown patients as clients, each once in a run. If the search fails or a match is possible, the patient is
+ * skipped: the next order adds a missing client, but a duplicate stays.
  */
 export function clientRegistrar(isOver: () => boolean) {
   const seen = new Set<string>()
 
-  /** Clients without the number are searched, too: one of them may be the patient. */
+  /** Also searches clients without the number: one of them may be the patient. */
   async function isKnown(name: string, number: string): Promise<boolean> {
     const find = async (number: string) => (await ask('GET /searchRecipients', { name, number }, silent)).data
     const found = (number && (await find(number))) || []

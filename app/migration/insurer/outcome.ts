@@ -11,7 +11,7 @@ export const savedLines = ({ saved, errors }: { saved: number; errors: number })
 
 export const tellGone = (text: string) => showWarningNotification('크롤링 중단', text, { timer: 3000 })
 
-/** Units that somebody has to look after, told without waiting for it. */
+/** Shows the devices to check without waiting for the dialog to close. */
 export function showDeviceReview(entries: readonly DeviceHandoverEntry[]): void {
   const rows = deviceReviewRows(entries)
   if (!rows.length) return

@@ -50,10 +50,9 @@ test('a year is fetched month by month, up to today', () => {
   expect([ends(2025, 1).length, ends(2025, 1).at(-1)]).toEqual([12, '2025-12-31'])
 })
 
-test('months that follow each other are named together', () =>
-  expect(monthNames([1, 3, 4, 5, 12])).toBe('1월, 3월~5월, 12월'))
+test('consecutive months are joined', () => expect(monthNames([1, 3, 4, 5, 12])).toBe('1월, 3월~5월, 12월'))
 
-test('a closed browser is known by its words', () => {
+test('a closed browser is recognized by its error text', () => {
   expect(isClosedBrowser('Error: chrome not reachable (Session info: ...)')).toBe(true)
   expect(isClosedBrowser('공단 사이트 점검 중입니다.')).toBe(false)
 })

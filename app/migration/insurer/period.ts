@@ -5,13 +5,13 @@ export interface Days {
   startDate: string
   endDate: string
 }
-/** For which time the insurer's claims are fetched: days, a year month by month, or a month from some row on. */
+/** The period to fetch: days, a year month by month, or a month from a row onwards. */
 export type MigrationPeriodChoice =
   | ({ mode: 'days' } & Days)
   | { mode: 'year'; year: number; startMonth: number }
   | { mode: 'row'; year: number; month: number; startRowNumber: number }
 
-/** What is typed; each way has its own fields. */
+/** Form fields. Each option uses its own. */
 export interface PeriodEntry {
   option: 'custom' | 'month' | 'year' | 'customRow'
   startDate: string
@@ -19,7 +19,7 @@ export interface PeriodEntry {
   /** "YYYY-MM" */
   month: string
   year: string
-  /** "" for all of the year. */
+  /** "" for the whole year. */
   startMonth: string
   rowMonth: string
   startRow: string
@@ -27,7 +27,7 @@ export interface PeriodEntry {
 
 export const two = (month: number | string) => String(month).padStart(2, '0')
 
-/** The insurer's site lists a month at once: a day less than a month, with the days that a short month lacks. */
+/** The last possible end date: the insurer's site lists at most one month. */
 export const oneMonthLimit = (startDate: string): string => periodEnd(startDate, 1)
 
 export const daysOfMonth = (year: number | string, month: number | string): Days => {
@@ -35,7 +35,7 @@ export const daysOfMonth = (year: number | string, month: number | string): Days
   return { startDate, endDate: monthEnd(startDate) }
 }
 
-/** The choice, or what is still missing. */
+/** The chosen period, or an error text. */
 export function choiceOf(entry: PeriodEntry): MigrationPeriodChoice | string {
   const { option, startDate, endDate, month, year } = entry
   if (option === 'custom') {
@@ -64,7 +64,7 @@ export function choiceOf(entry: PeriodEntry): MigrationPeriodChoice | string {
 interface Month extends Days {
   month: number
 }
-/** The months of a year, one after the other, as far as it has gone. */
+/** The months of a year up to today. */
 export function monthsOf(year: number, startMonth: number, today: string): Month[] {
   const last = today.startsWith(`${year}-`) ? Number(today.slice(5, 7)) : 12
   return Array.from({ length: Math.max(0, last - startMonth + 1) }, (_, at) => {
@@ -97,7 +97,7 @@ export const MONTH_OPTIONS = Array.from({ length: 12 }, (_, at) => ({
   label: `${at + 1}월`,
 }))
 
-/** What the failures of a browser say that is no longer there. */
+/** Error texts of a closed browser. */
 const MIGRATION_BROWSER_CLOSED_MESSAGES: readonly string[] = [
   ...['invalid session id', 'session deleted', 'not connected to DevTools', 'disconnected'],
   ...['chrome not reachable', 'no such window', 'target window already closed', 'web view not found'],

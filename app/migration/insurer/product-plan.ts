@@ -2,17 +2,17 @@ import type { NhisOxygenProduct, OxygenDevice } from '@bridge/server'
 
 export type DeviceType = '가정용' | '휴대용'
 
-/** Fetched units of one name, and which kind of device they are. */
+/** The fetched devices of one name. */
 export interface OxygenProductPlanEntry {
-  /** As it was fetched. */
+  /** Unchanged from the insurer's list. */
   name: string
   total: number
-  /** Units that are not registered yet. */
+  /** Devices that are not registered yet. */
   newCount: number
-  /** What most registered units of that name are. */
+  /** The kind of most registered devices of that name. */
   matchedType: DeviceType | null
   type: DeviceType
-  /** Nothing new, and the kind is known: nobody needs to choose. */
+  /** No choice needed: no new devices, and the kind is known. */
   locked: boolean
 }
 
@@ -23,7 +23,7 @@ const normalizeProductName = (name: unknown): string =>
 
 const isNothing = (value: unknown) => value === null || value === undefined || value === ''
 
-/** Of which kind most registered units of a name are; at home where there are as many of both. */
+/** The kind of most registered devices by name. A tie counts as home. */
 function productTypeByMajority(devices: readonly OxygenDevice[]): Map<string, DeviceType> {
   const portable = new Map<string, number>()
   for (const { oxy_name, oxy_rental_type: kind } of devices) {
@@ -63,7 +63,7 @@ export function planOxygenProductImport(
   }))
 }
 
-/** What is to be known before the kinds are chosen; "**" marks what is bold. */
+/** Texts above the choice of kinds; "**" marks bold text. */
 export function planLines(plan: readonly OxygenProductPlanEntry[]): string[] {
   const sum = (count: (entry: OxygenProductPlanEntry) => number) =>
     plan.reduce((total, entry) => total + count(entry), 0)

@@ -22,7 +22,7 @@ async function registeredDevices(): Promise<OxygenDevice[]> {
   }
 }
 
-/** Registers the concentrators that the insurer has on file for a firm; units that are known are passed over. */
+/** Registers a firm's concentrators from the insurer's list. Known ones are skipped. */
 export async function runOxygenCrawlingStep({ crawl, isOver }: Visit) {
   const cancelled = { success: false, cancelled: true }
   const companyName = await $dialog.prompt({
@@ -38,7 +38,7 @@ export async function runOxygenCrawlingStep({ crawl, isOver }: Visit) {
   const claimId = `oxygen-products-${minuteInKorea()}`
   const found = await crawl({ type: 'navigate-oxygen-list', claimId, companyName })
   if (isOver()) return cancelled
-  // Without a list there is a word that says why.
+  // A reply without a list must explain why.
   if (!found.success || !(found.products || found.message)) {
     const unsaid = found.success ? NO_LIST : '산소발생기 목록 페이지 이동 중 오류가 발생했습니다.'
     const reason = found.error || unsaid

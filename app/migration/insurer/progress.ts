@@ -2,7 +2,7 @@ import type { CrawlProgress } from '@bridge/index'
 import { showInfoNotification } from '../notices'
 import { DIABETES, OXYGEN } from './sources'
 
-/** How far the insurer's lists are, also for whoever works on another page meanwhile. */
+/** Shows the progress on every page. */
 export function tellProgress({
   type,
   status,

@@ -35,7 +35,7 @@ afterEach(() => {
 const statistics = { paid: 2, unpaid: 1, total: 3 }
 const days = { mode: 'days', startDate: '2026-02-01', endDate: '2026-02-28' } as const
 
-test('rows that the scripts have not saved are saved by the page, with their patients, each once', async () => {
+test('the page saves rows that the scripts did not, and registers each patient once', async () => {
   const rows = [
     { name: '새사람', number: '500101-1000001' },
     { name: '새사람', number: '5001011000001' },
@@ -99,14 +99,14 @@ test.each<[string, object, RegExp]>([
   expect(told).toEqual([expect.stringMatching(words)])
 })
 
-test('rows of which the server saves none are no success', async () => {
+test('a run without saved rows is an error', async () => {
   answer = () => ({ success: true, statistics, data: [{ name: '새사람' }] })
   fakeServer({ 'POST /saveOxygenMigrationData': () => ({ data: { saved: 0, errors: 1 } }) })
   await migrate(OXYGEN, days)
   expect(told).toEqual([expect.stringMatching(/^error \| 공단 산소 이관 저장 실패.*저장 실패: 1건/s)])
 })
 
-test('what the server refuses to save is no success', async () => {
+test('a refused save is an error', async () => {
   answer = () => ({ success: true, statistics, data: [{ name: '새사람' }] })
   fakeServer({
     'POST /saveOxygenMigrationData': () => {
@@ -117,7 +117,7 @@ test('what the server refuses to save is no success', async () => {
   expect(told).toEqual(['error | 공단 산소 이관 저장 실패 | 저장할 수 없는 기간입니다.'])
 })
 
-test('once its user has signed out, a run stores nothing and begins no further month', async () => {
+test('after a sign-out a run stores nothing and begins no further month', async () => {
   answer = () => ({ success: true, statistics, data: [{ name: '새사람' }] })
   const asked = fakeServer({
     'GET /searchRecipients': () => ({ data: [] }),
@@ -135,7 +135,7 @@ test('once its user has signed out, a run stores nothing and begins no further m
   expect(tasks.filter(({ type }) => type === DIABETES.type)).toHaveLength(1)
 })
 
-test('units whose last order is still open are named, with the reason', () => {
+test('devices whose previous order is still open are listed with the reason', () => {
   const handover = { oxyNumber: 'A', fromName: '김', fromOrderId: 7, toName: '이' }
   const rows = deviceReviewRows([
     null,
@@ -151,7 +151,7 @@ test('units whose last order is still open are named, with the reason', () => {
   expect(deviceStatsText({ deviceReassigned: 3 })).toBe('대여자 변경: 3대 (자동 회수 0건)')
 })
 
-test('fetched units are of the kind that most of their name are; what is known needs no choice', () => {
+test('fetched devices get the kind of most devices with their name; known ones need no choice', () => {
   const unit = (num: number, oxy_name: string, oxy_rental_type: string | null) => ({
     num,
     oxy_number: `N${num}`,

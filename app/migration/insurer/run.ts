@@ -8,7 +8,7 @@ import { alone } from './site'
 import type { Source } from './sources'
 import { runYear } from './year'
 
-/** A task that stands alone, and how its beginning is told. */
+/** A single task with the text of its start notice. */
 interface Plan extends Task {
   text: string
 }
@@ -48,7 +48,7 @@ function tellEnd({ name, total, split, nothing }: Source, end: End): void {
   })
 }
 
-/** Brings over what the insurer has, while the staff go on working. */
+/** Imports claims from the insurer in the background. */
 export const migrate = (source: Source, wanted: MigrationPeriodChoice | Plan) =>
   alone(source.name, async (visit) => {
     const fetch = fetcher(source, visit)

@@ -6,10 +6,10 @@ import { showErrorNotification } from '../notices'
 export const UNKNOWN = '알 수 없는 오류가 발생했습니다.'
 export const NO_LIST = '공단 응답에 목록이 없습니다.'
 
-/** One run at a time: two would work in one window of the insurer's site. */
+/** Name of the current run; "" without one. Two runs would share one browser window. */
 export const running = ref('')
 
-/** Whether the insurer's site can be asked now; the user is told why not. */
+/** Whether a run can start. If not, shows the reason. */
 export async function mayAskInsurer(name: string): Promise<boolean> {
   if (!(await crawler())) return false
   if (!running.value) return true
@@ -26,12 +26,12 @@ export async function hasCertificate(): Promise<boolean> {
 }
 
 export interface Visit {
-  /** Whoever has begun it has signed out: nothing more is fetched, stored or told. */
+  /** The user has signed out: the run must fetch, store and show nothing more. */
   isOver: () => boolean
   crawl: (task: CrawlTask & { claimId: string }) => Promise<CrawlResult>
 }
 
-/** Holds the insurer's site for one run, as long as its user is there; what nobody else has caught is told here. */
+/** Reserves the insurer's site for one run. Stops at sign-out and shows uncaught errors. */
 export async function alone(name: string, work: (visit: Visit) => Promise<unknown>): Promise<void> {
   const { number } = session
   const isOver = () => session.number !== number || !session.signedIn

@@ -1,19 +1,19 @@
 import type { CrawlTaskType } from '@bridge/index'
 
-/** Which claims of the insurer's are brought over, and how that is told. */
+/** A kind of insurer claims and the texts of its import. */
 export interface Source {
   name: string
   type: CrawlTaskType
-  /** Names its runs. */
+  /** Begins the ids of its tasks. */
   prefix: string
-  /** How what was found is counted. */
+  /** Label of the total count. */
   total: string
   split: (paid: number, unpaid: number) => string
-  /** What a month of a year brings, where that is not just data. */
+  /** What a month imports; default "데이터". */
   data?: string
-  /** The scripts may leave rows to the page, which then stores them. */
+  /** The page stores rows that the scripts did not save. */
   storesRows?: boolean
-  /** What a year ends with when all went well. */
+  /** Shown after a year without errors. */
   yearDone?: string
   nothing?: string
 }
@@ -38,7 +38,7 @@ export const DIABETES: Source = {
   data: '당뇨 데이터',
   yearDone: '전체 데이터 이관이 완료되었습니다.',
 }
-/** Claims that have not been paid yet; they can go on from here at once. */
+/** Claims that the insurer has not paid yet. Staff can continue them here. */
 export const OXYGEN_PROGRESS: Source = {
   name: '진행중 청구 이관',
   type: 'download-oxygen-template',

@@ -19,7 +19,7 @@ async function migratePeriod(source: Source): Promise<void> {
   if (choice) await migrate(source, choice)
 }
 
-/** Open claims come in as registered ones, so that they can be followed up from here. */
+/** Imports open claims with the status "청구등록", so that staff can continue them here. */
 async function runOxygenProgressMigration(): Promise<void> {
   if (!(await hasCertificate())) return
   const title = '진행중 청구 이관 - 년/월 선택'

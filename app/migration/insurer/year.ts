@@ -15,7 +15,7 @@ import type { Source } from './sources'
 
 const PAUSE_MS = 1000
 
-/** Month after month; a month that fails does not stop the others, a closed browser does. */
+/** Imports a year month by month. A failed month does not stop the others, a closed browser does. */
 export async function runYear(
   source: Source,
   { isOver }: Visit,

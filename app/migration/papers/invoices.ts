@@ -8,7 +8,7 @@ import { digitsOf } from '@/core/digits'
 import type { SheetRow } from '@/shell/imports'
 import { OXYGEN_TAX_INVOICE_TARIFF, wonOf } from './tariff'
 
-/** A tax invoice as its workbook says it, with the texts that the preview shows. */
+/** A row of the workbook with the texts of the preview. */
 interface TaxInvoiceMatchRow extends InvoiceRow {
   customerType: string | null
   remark: string | null
@@ -37,7 +37,7 @@ function underTheirHeaders({ fields, texts }: ReadRow<typeof INVOICE_SHEET>): Ta
   }
 }
 
-/** Exports without headers have their rows from the ninth line on, each column in its place. */
+/** Exports without headers have fixed columns and begin in the ninth row. */
 const FIRST_LINE = 9
 function byPlace({ rowIndex, cells }: SheetRow): TaxInvoiceMatchRow {
   const [, day, registrationNumber = '', , recipientName = ''] = cells
@@ -102,8 +102,8 @@ function merged(home: TaxInvoiceMatchRow, mobile: TaxInvoiceMatchRow): TaxInvoic
 }
 
 /**
- * The invoices of one patient for the device at home and the one on the way become one row, where the two are of one month
- * and a claim is still open for both; the patient's other months stay rows of their own.
+ * Joins the home and the portable invoice of a patient's month into one row, if an open claim covers both devices. Invoices
+ * of other months stay separate.
  */
 export function joinInvoices(
   rows: readonly TaxInvoiceMatchRow[],

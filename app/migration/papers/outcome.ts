@@ -4,7 +4,7 @@ import type { CardType } from '../cards'
 import { textColumns, type Preview, type PreviewColumn } from '../preview/groups'
 import { badge } from './preview'
 
-/** Which claims have taken a number, and why the others have not. */
+/** The stored numbers, and why the others were not stored. */
 export function outcomeOf(type: CardType, result: MigrationMatchResult): Preview {
   const { matched, skipped, notFound, details = [] } = result
   const number = type === 'cashReceipt' ? '발급수단(주민등록번호)' : '주민등록번호'

@@ -7,7 +7,7 @@ import { OXYGEN_TAX_INVOICE_TARIFF } from './tariff'
 const sheet = (...rows: string[][]) => rows.map((cells, at) => ({ rowIndex: at + 1, cells }))
 const headers = ['성함', '주민등록번호', '자격유형', '구분', '승인번호', '작성일자', '합계금액']
 
-test('the amount of an invoice tells eligibility and device', () => {
+test('the amount of an invoice determines eligibility and device', () => {
   const said = [...OXYGEN_TAX_INVOICE_TARIFF].map(
     ([amount, { subType, category }]) => `${amount} ${subType} ${category}`,
   )
@@ -20,7 +20,7 @@ test('the amount of an invoice tells eligibility and device', () => {
   )
 })
 
-test('invoices are read under their headers, below a title, or by their places from the ninth line on', () => {
+test('invoices are read by headers below a title, or by fixed columns from the ninth row', () => {
   const row = ['김가온', '500101-1000001', '일반', '가정용', 'N1', '20260120', '108,000원']
   expect(readInvoices(sheet(['1월 세금계산서'], headers, row))).toMatchObject([
     { recipientName: '김가온', taxInvoiceDate: '2026-01-20', supplyAmount: 108_000, taxInvoiceNumber: 'N1' },
@@ -34,7 +34,7 @@ test('invoices are read under their headers, below a title, or by their places f
   ])
 })
 
-test('home and portable of one month become one row; the other months stay', () => {
+test('home and portable invoice of one month are joined; other months stay separate', () => {
   const rows = readInvoices(
     sheet(
       headers,
@@ -56,7 +56,7 @@ test('home and portable of one month become one row; the other months stay', () 
   })
 })
 
-test('approved receipts of a terminal are read with birthday or telephone; two a month have room', () => {
+test('approved receipts are read with birthday or telephone, and two a month get slots', () => {
   const head = ['거래일시', '승인번호', '발급수단', '거래구분', '총거래금액']
   const { receipts, notApproved } = readReceipts(
     sheet(
@@ -75,7 +75,7 @@ test('approved receipts of a terminal are read with birthday or telephone; two a
   const february = { ...first, transactionDate: '2026-02-05' }
   const { rows, leftOut } = withSlots([first, first, first, february])
   expect([rows.map(({ slotNumber }) => slotNumber), leftOut]).toEqual([[1, 2, 1], 1])
-  // Patients born on one day have a month of receipts each.
+  // Patients with the same birthday have their own slots.
   const born = (issuanceMethod: string) => ({ ...first, issuanceMethod, birth6: '500101' })
   const couple = ['5001011000001', '5001012000002'].flatMap((number) => [born(number), born(number)])
   expect(withSlots(couple).rows.map(({ slotNumber }) => slotNumber)).toEqual([1, 2, 1, 2])

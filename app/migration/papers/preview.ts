@@ -4,7 +4,7 @@ import { tones } from '@/shell/theme/tones'
 import { mayStore } from '../preview/ask'
 import { shown, type PreviewColumn, type RowGroup } from '../preview/groups'
 
-/** Rows with what becomes of them. */
+/** Joins rows with their placements; the result filters them by outcome. */
 export function sortRows<Row extends object>(rows: readonly Row[], placements: readonly Placement[]) {
   const judged = rows.map((row, at) => ({ ...row, ...factsOf(placements[at]) }))
   return (fate: Placement['fate']) => judged.filter((_, at) => placements[at].fate === fate)
@@ -28,7 +28,7 @@ export const reason: PreviewColumn = { key: 'reason', label: '사유', format: s
 
 export const warned = (text: string) => `⚠ ${text}`
 
-/** The first group has what will be stored. */
+/** The first group holds the rows to store. */
 export function mayStorePapers(
   groups: readonly RowGroup[],
   question: { title: string; width: string; notes: readonly string[] },

@@ -7,12 +7,12 @@ import { digitsOf } from '@/core/digits'
 import { headerRow, type SheetRow } from '@/shell/imports'
 import { CASH_RECEIPT_TARIFF, wonOf } from './tariff'
 
-/** A cash receipt as its workbook says it. */
+/** A row of the workbook. */
 export interface CashReceiptMatchRow extends ReceiptRow {
   issuanceMethod: string
   status: string | null
   category: string | null
-  /** The patient, once a claim was found. */
+  /** The patient of the matched claim. */
   matchedName?: string
 }
 
@@ -25,8 +25,8 @@ const CASH_RECEIPT_APPROVAL_VALUES: readonly string[] = ['승인', '0', '승인�
 type Receipt = Omit<CashReceiptMatchRow, 'slotNumber'>
 
 /**
- * The receipts of a card terminal's export or of our template, and how many others it lists, such as cancelled ones; null
- * when the headers are neither's.
+ * Receipts from a card terminal's export or from our template, and the number of unapproved ones, such as cancellations.
+ * Null for unknown headers.
  */
 export function readReceipts(rows: readonly SheetRow[]): { receipts: Receipt[]; notApproved: number } | null {
   const isTerminal = headerRow(rows, CASH_RECEIPT_TERMINAL_HEADERS, 5) >= 0
@@ -58,10 +58,7 @@ export function readReceipts(rows: readonly SheetRow[]): { receipts: Receipt[]; 
   return { receipts, notApproved: records.length - approved.length }
 }
 
-/**
- * A claim holds two receipts: the first and the second of a patient's month take their places in the order of the file.
- * More than two in a month are left out, and counted.
- */
+/** A claim holds two receipts: a patient's first two receipts of a month get slots. Further ones are left out and counted. */
 export function withSlots(receipts: readonly Receipt[]): {
   rows: CashReceiptMatchRow[]
   leftOut: number

@@ -10,7 +10,7 @@ import { outcomeOf } from './outcome'
 
 export const readClaims = async () => (await ask('GET /getClaimOxygenDataList', {}, PATIENTLY)).data
 
-/** The frame of both imports: the file, the question, what was stored, and the card's notice. */
+/** Shared steps of both imports: reads the file, asks, stores, and shows the result. */
 export async function takePapers(
   card: MigrationCard,
   work: (sheet: SheetContent) => Promise<MigrationMatchResult | null>,
@@ -42,7 +42,7 @@ export async function takePapers(
     const text =
       known || (error instanceof RefusedPayload && error.message) || `${label} 이관 중 오류가 발생했습니다.`
     console.error(`${label} 이관 실패:`, (error as Error).message)
-    // Sent again, numbers that are stored are passed over: it may simply be repeated.
+    // The import can be repeated: stored numbers are skipped.
     const isUnknown = isResponseLost(error)
     card.result = { type: isUnknown ? 'warning' : 'error', message: text }
     if (isReported(error)) return

@@ -6,14 +6,14 @@ interface Tariff {
   category: Category
 }
 
-/** Monthly rents; the second portable one is for a month with less than 15 days of use. */
+/** Monthly rents. The second portable rent applies to fewer than 15 days of use. */
 const RENTS = {
   일반: { 가정용: 108_000, 휴대용: [180_000, 90_000] },
-  /** Basic recipients and those of medical aid pay the same. */
+  /** Also applies to 기초 and 의료급여. */
   차상위: { 가정용: 120_000, 휴대용: [200_000, 100_000] },
 } as const
 
-/** What the amount of one oxygen tax invoice says of the patient and the device. */
+/** Eligibility and device by the amount of an oxygen tax invoice. */
 export const OXYGEN_TAX_INVOICE_TARIFF: ReadonlyMap<number, Tariff> = new Map(
   Object.entries(RENTS).flatMap(([subType, { 가정용: home, 휴대용: portable }]) => [
     [home, { subType, category: '가정용' }],
@@ -24,7 +24,7 @@ export const OXYGEN_TAX_INVOICE_TARIFF: ReadonlyMap<number, Tariff> = new Map(
   ]) as [number, Tariff][],
 )
 
-/** The patient's share of a claim month. */
+/** Device by the patient's share of a month. */
 export const CASH_RECEIPT_TARIFF: ReadonlyMap<number, { status: string; category: Category }> = new Map([
   [12_000, { status: '일반', category: '가정용' }],
   [20_000, { status: '일반', category: '휴대용' }],
@@ -33,7 +33,7 @@ export const CASH_RECEIPT_TARIFF: ReadonlyMap<number, { status: string; category
   [32_000, { status: '일반', category: '동시접수' }],
 ])
 
-/** The amount of a cell, or the whole number at its head; 0 without one. */
+/** The amount of a cell, or the whole number at its start; 0 without one. */
 export function wonOf(text = ''): number {
   const amount = amountOf(text)
   return Number.isNaN(amount) ? parseInt(text.replaceAll(',', ''), 10) || 0 : amount

@@ -4,11 +4,11 @@ import RowPreview from './RowPreview.vue'
 
 export interface Question extends Preview {
   title: string
-  /** What the main button says. */
+  /** Text of the main button. */
   ok: string
   width: string
 }
 
-/** Shows what will become of the rows; nothing is stored before the user has said yes. */
+/** Shows the preview. True if the user confirms the import. */
 export const mayStore = async ({ title, ok, width, ...preview }: Question): Promise<boolean> =>
   (await $dialog.form(RowPreview, preview, { title, ok, width, focus: 'cancel' })) === true

@@ -1,16 +1,16 @@
 import type { Column } from '@/shell/ui'
 import type { Tone, ToneName } from '@/shell/theme/tones'
 
-/** A column whose words may be badges. */
+/** `tone` turns values into badges. */
 export interface PreviewColumn extends Column {
   tone?: (value: string) => Tone | ToneName | undefined
 }
 
-/** Rows that fare alike, under one name. */
+/** Rows with the same outcome. */
 export interface RowGroup {
   label: string
   tone: ToneName
-  /** What it means for them. */
+  /** Explains the outcome. */
   note?: string
   rows: readonly object[]
   columns: readonly PreviewColumn[]
@@ -24,21 +24,21 @@ interface Tile {
 
 export interface Line {
   text: string
-  /** Marks what needs somebody. */
+  /** Marks a warning. */
   tone?: 'amber' | 'red'
 }
 
-/** What becomes of the rows of a workbook. */
+/** The outcome of the rows of a workbook. */
 export type Preview = {
   tiles?: readonly Tile[]
-  /** What is to be known before. */
+  /** Remarks and warnings. */
   lines?: readonly Line[]
   groups: readonly RowGroup[]
-  /** The rules by which the rows are sorted. */
+  /** Explains how rows are grouped. */
   notes?: readonly string[]
 }
 
-/** Of the columns of an order workbook; what is left is for the names of products. */
+/** Column widths of an order workbook. Product names take the remaining width. */
 export const HEADER_WIDTHS: Record<string, string> = {
   주문일자: '104px',
   고객명: '90px',
@@ -52,7 +52,7 @@ export const HEADER_WIDTHS: Record<string, string> = {
 
 export const shown = (value: unknown): string => String(value ?? '').trim() || '-'
 
-/** Columns of texts, in which nothing is a dash; a width where they do not share what is left. */
+/** Text columns. Columns without a width share the remaining space. */
 export const textColumns = (
   labels: Record<string, string | [label: string, width: string]>,
 ): PreviewColumn[] =>
@@ -61,7 +61,7 @@ export const textColumns = (
     return { key, label, width, format: shown, blur: true }
   })
 
-/** A reason has a column only where some row has one. */
+/** The column, if any row has a value for it. */
 export const whereSaid = <Row extends object>(
   rows: readonly Row[],
   key: keyof Row & string,

@@ -1,6 +1,6 @@
 import { refusalOf, RefusedPayload, type HttpError } from '@/core'
 
-/** Why an upload was not taken, in the words of the page. */
+/** The reason of a failed upload. */
 export function uploadFailureText(error: unknown): string {
   const { response, cause } = error as HttpError
   if (cause instanceof RefusedPayload) return cause.message

@@ -21,7 +21,7 @@ const columns = textColumns({
   notes: ['비고', '120px'],
 })
 
-/** Shows which events belong to a registered unit; asks whether these are to be stored. */
+/** Shows the events of registered devices. True if the user confirms the import. */
 export async function previewOxygenHistory(file: File): Promise<boolean> {
   const read = await analyse('산소발생기 이력', async () => {
     const read = await readFileOf(HISTORY_SHEET, file)

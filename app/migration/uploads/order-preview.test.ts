@@ -3,7 +3,7 @@ import { ORDER_SHEET } from '@bridge/imports/sheets'
 import { expect, test } from 'vitest'
 import { buildOrderMigrationPreview, orderPreviewLines } from './order-preview'
 
-test('only rows that become orders are counted as new ones', () => {
+test('only valid rows count as new orders', () => {
   const row = (fields: Record<string, string>) => ({
     고객명: '김하늘',
     주문일자: '2026-01-05',

@@ -19,13 +19,13 @@ export const ORDER_PREVIEW_COLUMNS = [
 interface OrderMigrationPreview {
   /** Rows that become orders. */
   rowCount: number
-  /** Orders of each kind, in the order in which they come. */
+  /** Number of orders by kind, in file order. */
   typeCounts: Record<string, number>
   missingNameCount: number
   missingRegNumCount: number
 }
 
-/** What an order workbook will bring. */
+/** Counts what an order workbook will add. */
 export function buildOrderMigrationPreview(rows: readonly OrderRow[]): OrderMigrationPreview {
   const orders = rows.filter(({ fault }) => !fault)
   const typeCounts: Record<string, number> = {}

@@ -16,7 +16,7 @@ test.each([
   expect(outcomeOf('주문서', result)).toEqual({ kind, title, notice }),
 )
 
-test('duplicates that are counted apart take the place of new, changed and skipped rows', () => {
+test('a separate count of duplicates replaces new, changed and skipped rows', () => {
   const labels = (result: object) => countsOf(result).map(({ label, count }) => `${label} ${count}`)
   const both = { rowsProcessed: 5, rowsSucceeded: 5, rowsDuplicated: 2, rowsFailed: 1 }
   expect(labels(both)).toEqual(['총 처리 6', '성공 5', '중복 2', '실패 1'])
@@ -35,7 +35,7 @@ test.each([
   [undefined, /^저장 중 오류가 발생했습니다\. \(\)$/],
 ])('%s', (error, words) => expect(migrationErrorMessage(error)).toMatch(words))
 
-test('the values of a refused row stand under their headers', () => {
+test('the values of a refused row are shown with their headers', () => {
   const data = { companykey: 43, orderdate: '', name: '김하늘', 비고: '메모' }
   expect(failedRowDataText(data)).toBe('고객명: 김하늘 · 비고: 메모')
 })

@@ -1,7 +1,7 @@
 import { ORDER_SHEET } from '@bridge/imports/sheets'
 import type { MigrationUploadResult } from '@bridge/server'
 
-/** What an import has done, in the words of the page: title and notice follow the counts, never the reply's tone. */
+/** Texts of an import result. They follow from the counts, not from the server's message. */
 interface Outcome {
   kind: 'success' | 'warning' | 'error'
   title: string
@@ -30,7 +30,7 @@ interface Count {
   tone?: Tone
 }
 
-/** The counts of the summary, in their order; which there are is for the server to say. */
+/** The counts of the summary. Optional ones are shown if the server sends them. */
 export function countsOf(result: MigrationUploadResult): Count[] {
   const { rowsProcessed = 0, rowsFailed = 0, rowsSucceeded, rowsDuplicated } = result
   const { rowsInserted, rowsUpdated, rowsSkipped } = result
@@ -51,13 +51,13 @@ export function countsOf(result: MigrationUploadResult): Count[] {
   ]
 }
 
-/** What the server calls the columns of an order row, and the header under which people know them. */
+/** Headers by the server's column names. */
 const ORDER_MIGRATION_FIELD_LABELS: Readonly<Record<string, string>> = Object.fromEntries(
   Object.entries(ORDER_SHEET.fields).map(([column, { headers }]) => [column, headers[0]]),
 )
 const labelOf = (column: string) => ORDER_MIGRATION_FIELD_LABELS[column] ?? column
 
-/** What a database says of a row, and what it means to the staff. */
+/** Database errors and their texts for the staff. */
 const WORDINGS: [RegExp, (...parts: string[]) => string][] = [
   [
     /Column '([^']*)' cannot be null/i,
@@ -87,7 +87,7 @@ export function migrationErrorMessage(error?: string | null): string {
   return /[가-힣]/.test(text) ? text : `저장 중 오류가 발생했습니다. (${text})`
 }
 
-/** The values of a row that was not taken, as one line. */
+/** The values of a refused row as one line. */
 export function failedRowDataText(data: unknown): string {
   return Object.entries((data ?? {}) as Record<string, unknown>)
     .filter(([column, value]) => column !== 'companykey' && String(value ?? '').trim())

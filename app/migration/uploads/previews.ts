@@ -11,7 +11,7 @@ import { buildOrderMigrationPreview, ORDER_PREVIEW_COLUMNS, orderPreviewLines } 
 const EMPTY = '엑셀 파일에 데이터가 없습니다.'
 const UNREADABLE = '엑셀 파일을 읽을 수 없습니다.'
 
-/** The rows of a file, and what to know of it; null without any, or if it is unreadable: then the user has been told. */
+/** The rows of a file and remarks on it. Shows an error and returns null if there are none. */
 export async function readFileOf(
   sheet: Sheet,
   file: File,
@@ -32,10 +32,10 @@ export async function readFileOf(
 export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
   withBusyDialog('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
 
-/** Where people look for it in the sheet. */
+/** The row number in the sheet. */
 const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px', align: 'right' }
 
-/** Whose row it is says enough where it is refused: the reason has the room. */
+/** Refused orders show only these columns and the reason. */
 const OF_REFUSED = ['rowIndex', 'orderdate', 'name', 'number']
 
 export async function previewOrderMigration(file: File): Promise<boolean> {
@@ -92,13 +92,13 @@ const recipientColumns: PreviewColumn[] = [
   }),
 ]
 
-/** Why a row is refused has the room of what is known of the client. */
+/** Refused clients show only these columns and the reason. */
 const refusedColumns: PreviewColumn[] = [
   ...recipientColumns.filter(({ key }) => ['rowIndex', 'name', 'number', 'phone1'].includes(key)),
   { key: 'reason', label: '사유', wrap: true },
 ]
 
-/** What the server says of each client, and how it tells people apart. */
+/** The server's preview and its rules for matching clients. */
 function recipientsQuestion(preview: RecipientsMigrationPreview, remarks: readonly Line[]): Question {
   const { totalRows, newRows, updateRows, skipRows, invalidRows, noRegNumCount } = preview
   const updates = [...(preview.nameOnlyRows ?? []), ...(preview.nameMismatchRows ?? []), ...updateRows]

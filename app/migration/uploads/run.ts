@@ -24,12 +24,12 @@ import UploadOutcome from './UploadOutcome.vue'
 
 type Reply = { data?: MigrationUploadResult | null }
 interface Upload {
-  /** Shows what will become of the rows and asks. */
+  /** Shows a preview. True if the user confirms the upload. */
   preview?: (file: File) => Promise<boolean>
-  /** The columns of a file without a preview: the result names what was not read. */
+  /** For a file without a preview: the result names unknown columns. */
   sheet?: Sheet
   send: (file: File) => Promise<Reply>
-  /** Where one sees whether a file was taken that adds to what is there each time. */
+  /** For uploads that add records each time: the page that shows whether a file was stored. */
   addsTo?: string
   bringsClients?: boolean
 }
@@ -64,7 +64,7 @@ const refusalOfFormat = (type: MigrationCard['type'], endings: string) =>
     ? `지원하지 않는 파일 형식입니다. (${endings})`
     : `Excel 파일(${endings})만 업로드 가능합니다.`
 
-/** Whether there is a file that the card's import reads; else the user is told. */
+/** Whether the card has a readable file. If not, shows an error. */
 export async function hasReadableFile({ type, file }: MigrationCard): Promise<boolean> {
   const { reads } = MIGRATION_TEMPLATES[type]
   const fault = !file
@@ -76,10 +76,10 @@ export async function hasReadableFile({ type, file }: MigrationCard): Promise<bo
   return !fault
 }
 
-/** What became of a file of this name that was brought lately: it was stored, or nobody knows. */
+/** The result of an earlier upload with this file name. */
 type Earlier = 'stored' | 'unknown'
 
-/** What is brought again comes in again: whoever does so has looked first. */
+/** Asks before a repeated upload would store the same rows twice. */
 async function mayRepeat(earlier: Earlier | undefined, addsTo: string): Promise<boolean> {
   if (!earlier) return true
   const about =
@@ -98,14 +98,14 @@ async function mayRepeat(earlier: Earlier | undefined, addsTo: string): Promise<
   return answer === 'ok'
 }
 
-/** Brings a workbook in: what will become of it, the upload, and what became of it. */
+/** Imports a workbook: preview, upload and result. */
 export async function processUpload(card: MigrationCard): Promise<void> {
   if (card.isProcessing || !(await hasReadableFile(card))) return
   const { type } = card
   const file = card.file!
   const { label } = MIGRATION_TEMPLATES[type]
   const upload = uploads[type]!
-  // A workbook in which failed rows were put right keeps its name.
+  // A workbook keeps its name after failed rows are corrected.
   const mark = fingerprintOf(companyKey(), type, file.name)
   const earlier = pendingWrites.noteOf<Earlier>(mark)
   const note = (outcome?: Earlier) =>
