@@ -42,8 +42,9 @@ function changeCompany(call: Call): Row {
   const firm = allRecords.get('companies', company)!
   const fields = writableFields(call, 'companies', ownFields)
   if ('name' in fields && !String(fields.name ?? '').trim()) refuse(400, '거래처명을 입력해주세요.')
-  const renamed =
-    user.superadmin && fields.name ? { known_names: namesWith(allRecords, firm, fields.name) } : {}
+  // A super-administrator who saves another field does not confirm a name that the firm has given itself.
+  const isRenamed = user.superadmin && fields.name && fields.name !== firm.name
+  const renamed = isRenamed ? { known_names: namesWith(allRecords, firm, fields.name) } : {}
   allRecords.change('companies', company, { ...fields, ...renamed })
   return { message: '회사 정보가 수정되었습니다.' }
 }

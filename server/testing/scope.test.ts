@@ -161,7 +161,9 @@ test('only the operator decides whose orders a maker sees', async () => {
   const { token: inside } = (
     await server.ask('POST /api/superadmin/impersonate', { targetCompanyKey: 3 }, 'super')
   ).body
-  await server.ask('PUT /updateCompanyInfo', { name: '한별산업' }, inside)
+  await server.ask('PUT /updateCompanyInfo', { name: '샛별산업' }, 'maker')
+  for (const name of ['샛별산업', '한별산업'])
+    await server.ask('PUT /updateCompanyInfo', { name, phone: '0325550338' }, inside)
   expect(allRecords.get('companies', 3)!.known_names).toEqual([maker.name, '한별산업'])
 })
 
