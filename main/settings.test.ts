@@ -52,7 +52,7 @@ test.each([
   ],
   [
     'an open line for updates',
-    '{ "releaseFeed": { "api": "http://feed.example" } }',
+    '{ "releaseFeed": { "api": "http://127.feed.example" } }',
     '1번째 줄: "releaseFeed.api" 주소는 "https://"로 시작해야',
   ],
   [

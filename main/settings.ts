@@ -88,7 +88,8 @@ const ENCRYPTED: Record<string, string> = {
 }
 /** False for "http://", except on this computer. */
 export const isProtected = ({ protocol, hostname }: URL) =>
-  protocol === 'https:' || (protocol === 'http:' && /(^|\.)localhost$|^127\.|^\[::1\]$/.test(hostname))
+  protocol === 'https:' ||
+  (protocol === 'http:' && /(^|\.)localhost$|^127(\.\d+){3}$|^\[::1\]$/.test(hostname))
 
 /** What is wrong with an address; nothing when it will do. */
 function addressFault(name: string, text: string): string | undefined {

@@ -1,3 +1,4 @@
+import { createHmac } from 'node:crypto'
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -17,7 +18,11 @@ test('another program in the place of the first start receives no arguments', as
     socket.on('error', () => {})
     socket.on('data', (data) => {
       received += data
-      socket.write(`${'0'.repeat(64)} ${'0'.repeat(32)}\n`)
+      // Right where the user has no key yet.
+      const proof = createHmac('sha256', '')
+        .update(`first ${String(data).trim()}`)
+        .digest('hex')
+      socket.write(`${proof} ${'0'.repeat(32)}\n`)
     })
   })
   await new Promise<void>((resolve) => impostor.listen(address(), resolve))

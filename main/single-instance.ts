@@ -86,7 +86,8 @@ function handOver(args: string[]): Promise<boolean> {
     onLine(socket, (line) => {
       const [proof, theirs] = line.split(' ')
       const key = readKey()
-      if (!theirs || !isProof(proof, prove(key, 'first', own))) return end(true)
+      // Without a key anybody could compute the proof.
+      if (!theirs || !key.length || !isProof(proof, prove(key, 'first', own))) return end(true)
       const all = JSON.stringify(args)
       const text = all.length < LONGEST_ARGUMENTS ? all : '[]'
       socket.write(`${prove(key, 'second', theirs + text)} ${text}\n`)
