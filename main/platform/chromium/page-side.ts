@@ -62,11 +62,15 @@ navigation.addEventListener('navigate', (given) => {
   }
 })
 // The content policy stops forms to other sites too late: their address, with what was typed, would go to the system.
+// A field named "getAttribute" hides the form's own method.
+const { getAttribute } = Element.prototype
 addEventListener(
   'submit',
   (event) => {
     const action =
-      event.submitter?.getAttribute('formaction') ?? (event.target as Element).getAttribute('action') ?? ''
+      event.submitter?.getAttribute('formaction') ??
+      getAttribute.call(event.target as Element, 'action') ??
+      ''
     if (new URL(action, location.href).origin !== location.origin) event.preventDefault()
   },
   true,
