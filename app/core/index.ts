@@ -55,6 +55,7 @@ export { makePdf, savePdf } from './save-pdf'
 export { openScreen } from './screens'
 export { consumeAppUpdateNotice, takeParkedAppUpdate, type AppUpdate } from './session/app-update'
 export { isSessionNoticeOpen } from './session/expired'
+export { secretStorage } from './session/secret-storage'
 export { protectText, revealText } from './session/secrets'
 export {
   clearSession,

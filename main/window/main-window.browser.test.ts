@@ -1,4 +1,13 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -22,6 +31,7 @@ beforeAll(async () => {
   chmodSync(command, 0o755)
   foreign = createServer(({ url }, response) => {
     if (url === '/chat') response.setHeader('Content-Security-Policy', "frame-ancestors 'none'")
+    response.setHeader('Access-Control-Allow-Origin', '*')
     response.setHeader('Content-Type', 'text/html').end('<p>foreign')
   })
   await new Promise<void>((resolve) => foreign.listen(0, '127.0.0.1', resolve))
@@ -165,13 +175,29 @@ test('a planted form takes nothing that was typed elsewhere', async () => {
   await program.page.evaluate(async (action) => {
     const holder = document.createElement('div')
     holder.innerHTML = `<form action="${action}"><input name="password" value="typed"><button>로그인</button></form>
-      <form><input name="password" value="typed"><button formaction="${action}" formtarget="_blank">로그인</button></form>`
+      <form><input name="password" value="typed"><button formaction="${action}" formtarget="_blank">로그인</button></form>
+      <form action="${action}"><input name="getAttribute" value="typed"><button>로그인</button></form>`
     document.body.append(holder)
     for (const button of holder.querySelectorAll('button')) button.click()
     await new Promise((resolve) => setTimeout(resolve, 1000))
     holder.remove()
   }, foreignOrigin + '/taken')
   expect(handedToSystem()).toEqual(before)
+})
+
+test('the browser stores no documents on the disk', async () => {
+  await program.page.evaluate(async (paper) => {
+    await (await fetch(paper)).text()
+    await new Promise((resolve) => setTimeout(resolve, 2000))
+  }, foreignOrigin + '/prescription')
+  const profile = join(program.userData, 'browser')
+  const files = readdirSync(profile, { recursive: true, withFileTypes: true }).filter((file) => file.isFile())
+  const holders = files.filter((file) => {
+    const path = join(file.parentPath, file.name)
+    // The browser removes some of its files meanwhile.
+    return existsSync(path) && readFileSync(path).includes(foreignOrigin + '/prescription')
+  })
+  expect(holders.map(({ name }) => name)).toEqual([])
 })
 
 test('an empty window for printing opens inside the program', async () => {

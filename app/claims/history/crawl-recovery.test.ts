@@ -1,7 +1,15 @@
 // @vitest-environment happy-dom
 import type { CrawlResult, FinishedCrawl } from '@bridge/index'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { $dialog, $globalState, $toast, confirmLeave, globalMessageSystem, onPageEvents } from '@/core'
+import {
+  $dialog,
+  $globalState,
+  $toast,
+  confirmLeave,
+  globalMessageSystem,
+  onPageEvents,
+  secretStorage,
+} from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { installClaimCrawlRecovery } from './crawl-recovery'
 import { historyRow } from './history-row'
@@ -71,6 +79,7 @@ test('a claim that went in again is told once by its name, and known for good by
   const row = historyRow({ id: '31', 수진자명: '김하늘', 접수입력일자: '2024-03-05' })
   beginReclaim('31', row, '국세청자료')
   expect(isReclaimed(row)).toBe(true)
+  expect(JSON.stringify({ ...localStorage })).not.toContain('김하늘')
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   expect(await confirmLeave('로그아웃')).toBe(false)
   expect(question.mock.lastCall?.[0].title).toBe('진행 중인 작업이 있습니다.')
@@ -79,7 +88,7 @@ test('a claim that went in again is told once by its name, and known for good by
   hear({ ...finished, id: 'run-2' } as FinishedCrawl)
   hear({ ...finished, id: 'run-3' } as FinishedCrawl)
   expect(told).toEqual(['재청구 제출 완료: 김하늘 국세청자료 재청구가 최종제출되었습니다.'])
-  expect([isReclaimed(row), wasReclaimed(row), localStorage.getItem('reclaimsBegun')]).toEqual([
+  expect([isReclaimed(row), wasReclaimed(row), secretStorage.getItem('reclaimsBegun')]).toEqual([
     ...[false, true, '[]'],
   ])
   expect(localStorage.getItem('reclaimed')).toMatch(/^\[\{"row":\d+,"company":"7","at":\d+\}\]$/)

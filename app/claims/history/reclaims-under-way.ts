@@ -1,6 +1,6 @@
 import { UNKNOWN_END, type ClaimOutcome, type CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
-import { $notify, companyKey, desktop, useUnsaved } from '@/core'
+import { $notify, companyKey, desktop, secretStorage, useUnsaved } from '@/core'
 import type { HistoryRow } from './history-row'
 
 /** A claim on its way to the insurer again. */
@@ -24,20 +24,20 @@ const REMEMBERED_MS = 60 * 24 * 3_600_000
 /** The host tells a new page what has ended while it was loaded, right after the page has asked for what is running. */
 const LATE_MS = 3000
 
-function kept<Entry>(name: string): Entry[] {
+function kept<Entry>(name: string, storage: Pick<Storage, 'getItem'> = localStorage): Entry[] {
   try {
-    const entries: unknown = JSON.parse(localStorage.getItem(name) ?? '[]')
+    const entries: unknown = JSON.parse(storage.getItem(name) ?? '[]')
     return Array.isArray(entries) ? entries : []
   } catch {
     return []
   }
 }
 /** Both outlive the page and the program. */
-const begun = reactive(kept<Begun>('reclaimsBegun'))
+const begun = reactive(kept<Begun>('reclaimsBegun', secretStorage))
 /** The list goes on showing the old state, and nothing should go in twice because of that. */
 const sent = reactive(kept<Sent>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS))
 function keep() {
-  localStorage.setItem('reclaimsBegun', JSON.stringify(begun))
+  secretStorage.setItem('reclaimsBegun', JSON.stringify(begun))
   localStorage.setItem('reclaimed', JSON.stringify(sent))
 }
 

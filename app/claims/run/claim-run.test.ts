@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import { $dialog, session } from '@/core'
-import { survivesPurge } from '@/core/session/purge'
-import { discardDrafts } from '@/core/unsaved'
+import { clearAllStorage } from '@/core/session/purge'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { claimFailures, claimLog, LOOK_FIRST } from './claim-log'
@@ -176,14 +175,21 @@ test('a second claim waits for the first, which alone is stopped', async () => {
   expect([(await first).outcome, claimRun.running, tasks.length]).toEqual(['stopped', null, 1])
 })
 
-test('a claim under way is known by its numbers after its user has signed out', async () => {
+test('a claim under way is known by its numbers after its user has signed out, and names nobody on the disk', async () => {
   let end = (_: object) => {}
   result = new Promise<object>((resolve) => (end = resolve))
   const sent = claimRun.send(job())
   await vi.waitFor(() => expect(tasks).toHaveLength(1))
-  discardDrafts()
-  expect(survivesPurge('claimsBegun', 'logout', null)).toBe(true)
-  expect(claimRun.begun()).toMatchObject([{ orderId: 7, claimDataId: 3, patient: '' }])
+  expect(claimRun.begun()).toMatchObject([{ orderId: 7, patient: '김하늘' }])
+  expect(JSON.stringify({ ...localStorage })).not.toContain('김하늘')
+  // An expired session, then a logout.
+  for (const [end, patient] of [
+    ['login-page', '김하늘'],
+    ['logout', ''],
+  ] as const) {
+    clearAllStorage(end)
+    expect(claimRun.begun()).toMatchObject([{ orderId: 7, claimDataId: 3, patient }])
+  }
   end({ success: true, outcome: 'done' })
   await sent
   expect([recorded.length, claimRun.begun()]).toEqual([1, []])

@@ -6,6 +6,7 @@ import {
   desktop,
   emitPageEvent,
   failureReason,
+  secretStorage,
   session,
   useUnsaved,
   type HttpError,
@@ -81,16 +82,26 @@ export interface RunningClaim {
 }
 
 const BEGUN = 'claimsBegun'
+/** The patients' names by claim: encrypted, and deleted at a logout. */
+const PATIENTS = 'claimPatients'
+
 /** Claims that were begun on this computer and whose end no page has seen yet. */
 function begun(): RunningClaim[] {
   try {
     const kept: unknown = JSON.parse(localStorage.getItem(BEGUN) ?? '[]')
-    return Array.isArray(kept) ? kept : []
+    const patients = JSON.parse(secretStorage.getItem(PATIENTS) ?? '{}')
+    return Array.isArray(kept) ? kept.map((claim) => ({ ...claim, patient: patients[claim.id] ?? '' })) : []
   } catch {
     return []
   }
 }
-const keep = (claims: RunningClaim[]) => localStorage.setItem(BEGUN, JSON.stringify(claims))
+function keep(claims: RunningClaim[]) {
+  localStorage.setItem(BEGUN, JSON.stringify(claims.map((claim) => ({ ...claim, patient: undefined }))))
+  secretStorage.setItem(
+    PATIENTS,
+    JSON.stringify(Object.fromEntries(claims.map((claim) => [claim.id, claim.patient]))),
+  )
+}
 function forget(id: string) {
   keep(begun().filter((claim) => claim.id !== id))
   if (claimRun.running?.id === id) claimRun.running = null
@@ -105,11 +116,7 @@ export const claimRun = reactive({
   begun,
   forget,
 })
-useUnsaved({
-  isSaving: () => claimRun.running !== null,
-  // What became of it has to be recorded all the same.
-  discard: () => keep(begun().map((claim) => ({ ...claim, patient: '' }))),
-})
+useUnsaved({ isSaving: () => claimRun.running !== null })
 
 /** Signs in to the insurer's portal while a claim is still being prepared; whether that worked, the claim itself finds out. */
 function prewarm(kind: 'diabetes' | 'assistance') {

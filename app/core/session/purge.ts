@@ -23,7 +23,6 @@ const UNFINISHED_WORK = [
   'acceptedClaims_',
   'sentClaims_',
   'releasedClaims_',
-  // At a logout `discardDrafts` removes the patients' names.
   'claimsBegun',
   'reclaimed',
   'runLeft_',
@@ -39,7 +38,13 @@ const UNFINISHED_WORK = [
 const KEPT_ALWAYS = [...PREFERENCES, ...UNFINISHED_WORK]
 /** Unsaved input. */
 const DRAFTS = ['bulkOrder_', 'orderForm_', 'orderEdits_', 'orderRentalModal_']
-const KEPT_ON_LOGIN_PAGE = [...DRAFTS, 'lastPrescriptionCheck_', 'contract_bank_info_', 'reclaimsBegun']
+const KEPT_ON_LOGIN_PAGE = [
+  ...DRAFTS,
+  'lastPrescriptionCheck_',
+  'contract_bank_info_',
+  'reclaimsBegun',
+  'claimPatients',
+]
 
 export const hasDrafts = (): boolean =>
   Object.keys(localStorage).some((key) => DRAFTS.some((name) => key.startsWith(name)))
@@ -63,9 +68,9 @@ export function survivesPurge(key: string, reason: PurgeReason, saveIdChecked: s
 export function clearAllStorage(reason: PurgeReason): void {
   try {
     const saveId = localStorage.getItem('saveIdChecked')
-    for (const key of Object.keys(localStorage))
-      if (!survivesPurge(key, reason, saveId)) localStorage.removeItem(key)
-    secretStorage.forget()
+    const survives = (key: string) => survivesPurge(key, reason, saveId)
+    for (const key of Object.keys(localStorage)) if (!survives(key)) localStorage.removeItem(key)
+    secretStorage.forget(survives)
     sessionStorage.clear()
     clearAllCookies()
   } catch (error) {

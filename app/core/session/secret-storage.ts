@@ -1,14 +1,19 @@
 import { protectSecrets, revealSecrets } from './secrets'
 
-/** Records that name patients: the message centre and the last searches. */
-const KEY = /^globalMessages_|State$/
+/** Records that name patients: messages, last searches and claims in progress. */
+const KEY = /^globalMessages_|State$|^claimPatients$|^reclaimsBegun$/
 const values = new Map<string, string>()
 
 /** Decrypts what an earlier start has stored. Must end before the first page opens. */
 export async function loadSecretStorage(): Promise<void> {
   const keys = Object.keys(localStorage).filter((key) => KEY.test(key))
-  const texts = await revealSecrets(keys.map((key) => localStorage.getItem(key)!))
-  keys.forEach((key, at) => texts[at] && values.set(key, texts[at]))
+  const stored = keys.map((key) => localStorage.getItem(key)!)
+  const texts = await revealSecrets(stored)
+  keys.forEach((key, at) => {
+    if (texts[at]) values.set(key, texts[at])
+    // An earlier version stored it unencrypted.
+    if (texts[at] === stored[at]) secretStorage.setItem(key, texts[at])
+  })
 }
 
 /** Like `localStorage`, but encrypted on the disk. Reads come from memory, so they need no waiting. */
@@ -28,5 +33,7 @@ export const secretStorage = {
     localStorage.removeItem(key)
   },
   /** The keys themselves are deleted by `clearAllStorage`. */
-  forget: (): void => values.clear(),
+  forget(survives = (_key: string): boolean => false): void {
+    for (const key of values.keys()) if (!survives(key)) values.delete(key)
+  },
 }

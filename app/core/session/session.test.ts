@@ -132,8 +132,12 @@ test('last searches and messages are encrypted on the disk and there at the next
   secretStorage.setItem('orderPageState', '{"searchQuery":"홍길동"}')
   await vi.waitFor(() => expect(localStorage.getItem('orderPageState')).toMatch(/^protected:(?!.*홍길동)/))
   secretStorage.forget()
+  localStorage.setItem('rentalPageState', '{"searchQuery":"이바다"}')
   await loadSecretStorage()
   expect(secretStorage.getItem('orderPageState')).toContain('홍길동')
+  // Stored by an earlier version.
+  expect(secretStorage.getItem('rentalPageState')).toContain('이바다')
+  await vi.waitFor(() => expect(localStorage.getItem('rentalPageState')).toMatch(/^protected:/))
 })
 
 test('a super-administrator who has not chosen a company stays signed in on the login page', async () => {

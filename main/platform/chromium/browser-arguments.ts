@@ -41,6 +41,8 @@ const PROGRAM_WINDOW = [
   '--disable-renderer-backgrounding',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
+  // The cache would hold patients' documents unencrypted.
+  '--disk-cache-size=1',
   '--metrics-recording-only',
   '--password-store=basic',
   '--use-mock-keychain',
