@@ -146,7 +146,12 @@ declare module '@/core/screens' {
     /** A new client in a few fields. */
     'quick-client': (props?: object) => void
     /** A text message, notice or fax. Papers that were made for it come `selected`. */
-    'send-message': (props: { name: string; phone: string; files: readonly SendablePaper[] }) => void
+    'send-message': (props: {
+      name: string
+      phone: string
+      files: readonly SendablePaper[]
+      onSent?: () => void
+    }) => void
     'contract-documents': (props: PaperOrder & Registers) => void
     /** Claim form, contract and tax invoices of a basic recipient; the rounds of claims it reads itself. */
     'care-cost-claim': (props: {

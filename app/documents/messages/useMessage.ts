@@ -50,7 +50,10 @@ const PDF_ONLY_BY_FAX = 'PDF 파일은 팩스 발송에서만 첨부 가능합�
 const DEMO_RECEIVER = { name: '테스트', number: '01000000000' }
 
 /** One message to one person, until it is sent. */
-export function useMessage(to: { name: string; phone: string; files: readonly OfferedPaper[] }) {
+export function useMessage(
+  to: { name: string; phone: string; files: readonly OfferedPaper[] },
+  onSent: () => void = () => {},
+) {
   const state = reactive({
     method: 'sms' as SendMethod,
     text: '',
@@ -220,6 +223,7 @@ export function useMessage(to: { name: string; phone: string; files: readonly Of
       const sent = parcel()
       if (!(await mayLeave(sent)) || (await confirm(sent)) !== 'ok') return
       await deliver(sent)
+      onSent()
       if (sent.method !== 'fax') state.sentText = sent.typed
       sent.attached.forEach(detach)
       void $dialog.alert('success', '전송 완료', `${KINDS[sent.kind].done} 성공적으로 전송되었습니다.`)

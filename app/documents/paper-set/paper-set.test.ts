@@ -32,6 +32,19 @@ test.each([true, false])(
   },
 )
 
+test('a document counts as saved once its message is sent, not when the message opens', async () => {
+  registerScreens({ 'send-message': async () => ({ default: { render: () => null } }) } as never)
+  const keep = vi.fn(() => () => {})
+  const text = () => '견적서'
+  const outputs = effectScope().run(() => useOutputs({ name: text, fileName: text, html: text, keep }))!
+  await outputs.send({ name: '김하늘', phone: '' })
+  await vi.waitFor(() => expect(openedScreens).toHaveLength(1))
+  expect(keep).not.toHaveBeenCalled()
+  ;(openedScreens[0].props.onSent as () => void)()
+  expect(keep).toHaveBeenCalledWith('견적서')
+  openedScreens.splice(0)[0].finish(null)
+})
+
 test.each([true, false])('papers that were closed meanwhile are not sent: %s', async (isClosed) => {
   registerScreens({ 'send-message': async () => ({ default: { render: () => null } }) } as never)
   const window = effectScope()

@@ -24,17 +24,18 @@ interface Source extends OutputWords {
 const FAILED = { register: '등록 실패', download: '다운로드 실패', print: '인쇄 실패', send: '발송 실패' }
 type Output = keyof typeof FAILED
 
-/** Attaches the images to a message that the user writes. */
+/** Attaches the images to a message that the user writes. `onSent` is called only if it is sent. */
 export function sendPictures(
   recipient: { name: string; phone: string },
   pictures: readonly { fileName: string; picture: Blob }[],
+  onSent?: () => void,
 ): void {
   const files = pictures.map(({ fileName, picture }) => ({
     fileName,
     url: URL.createObjectURL(picture),
     selected: true,
   }))
-  void openScreen('send-message', { ...recipient, files }).finally(() =>
+  void openScreen('send-message', { ...recipient, files, onSent }).finally(() =>
     files.forEach(({ url }) => URL.revokeObjectURL(url)),
   )
 }
@@ -46,7 +47,8 @@ export function useOutputs({ name, fileName, html, keep, fault, saved }: Source)
   async function run(work: Output, text: string, action: (html: string) => Promise<unknown>) {
     if (outputs.running) return false
     outputs.running = work
-    const undoKeep = keep?.(name())
+    // A message counts once the user has sent it.
+    const undoKeep = work === 'send' ? undefined : keep?.(name())
     try {
       const isDone = (await action(await html())) !== false
       if (!isDone) undoKeep?.()
@@ -84,10 +86,11 @@ export function useOutputs({ name, fileName, html, keep, fault, saved }: Source)
     send: (recipient: { name: string; phone: string }) =>
       run('send', '문서를 그림으로 만들지 못했습니다.', async (html) => {
         const pages = await renderPdfToPngs(await makePdf(fileName(), html), 1600)
-        const nameOf = (at: number) => `${name()}${at ? `(${at + 1})` : ''}.png`
+        const paper = name()
+        const nameOf = (at: number) => `${paper}${at ? `(${at + 1})` : ''}.png`
         const pictures = pages.map((picture, at) => ({ fileName: nameOf(at), picture }))
         // Sends nothing if the window was closed meanwhile.
-        if (!isClosed) sendPictures(recipient, pictures)
+        if (!isClosed) sendPictures(recipient, pictures, () => void keep?.(paper))
         return !isClosed
       }),
   })

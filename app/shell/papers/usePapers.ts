@@ -3,7 +3,7 @@ import { isDemoAccount, makePdf, mayClose, registerUnsaved } from '@/core'
 import { createDesk, DESK } from './desk'
 import { useOutputs, type OutputWords } from './outputs'
 import { copyPaper, printedDocument } from './printed'
-import { usePatientSignature, type Patient } from './signature/patient-signature'
+import { usePatientSignature, type Patient, type PatientSignature } from './signature/patient-signature'
 
 interface PapersOptions extends OutputWords {
   /** The patient, whose stored signature is loaded. */
@@ -12,6 +12,11 @@ interface PapersOptions extends OutputWords {
   /** The input belongs to a form, which handles unsaved changes itself. */
   isForm?: boolean
 }
+
+const signatureQuestion = ({ canBeStored }: PatientSignature): string =>
+  canBeStored
+    ? '저장하지 못한 서명을 두고 닫을까요?'
+    : '주민등록번호가 없어 서명이 이 서류에만 남습니다. 닫을까요?'
 
 /**
  * State and actions of a document window: its `Paper`s, the output of the visible one, and the patient's signature.
@@ -55,7 +60,12 @@ export function usePapers({ customer, fileName, isForm, ...words }: PapersOption
     ...words,
     keep(name) {
       const wasChanged = changed.delete(name)
-      return () => void (wasChanged && changed.add(name))
+      const wasUnsaved = signature?.isUnsaved
+      if (signature && !signature.canBeStored) signature.isUnsaved = false
+      return () => {
+        if (wasChanged) changed.add(name)
+        if (signature && wasUnsaved) signature.isUnsaved = true
+      }
     },
   })
 
@@ -69,11 +79,15 @@ export function usePapers({ customer, fileName, isForm, ...words }: PapersOption
     /** The named documents, or the visible one, as one PDF. */
     pdf: async (names?: readonly string[]) => makePdf(nameFile(names?.[0] ?? shown.value), await html(names)),
     /** Has input that was neither saved nor printed or sent. */
-    isChanged: computed((): boolean => changed.size > 0),
+    isChanged: computed((): boolean => changed.size > 0 || !!signature?.isUnsaved),
+    question: computed(() => (signature?.isUnsaved ? signatureQuestion(signature) : undefined)),
     /** Marks a document as saved. */
     stored: (name: string) => void changed.delete(name),
     isSaving: computed((): boolean => !!outputs.running),
-    mayClose: (): Promise<boolean> => mayClose(papers),
+    mayClose: async (): Promise<boolean> => {
+      await signature?.flush()
+      return mayClose(papers)
+    },
   })
   registerUnsaved(papers)
   return papers

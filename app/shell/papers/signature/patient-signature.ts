@@ -34,7 +34,6 @@ export function usePatientSignature(patient: () => Patient) {
   let key: Key | null = null
   /** Changed in this window, which overrides the stored signature. */
   let isChanged = false
-  let isUnsaved = false
   let hasFailed = false
   let reading = Promise.resolve()
   let storing = Promise.resolve()
@@ -42,9 +41,13 @@ export function usePatientSignature(patient: () => Patient) {
   const signature = reactive({
     /** Data URL, "" for none. */
     picture: '',
+    /** The last change is in this window only. */
+    isUnsaved: false,
+    /** Signatures are stored under the patient's resident number. */
+    canBeStored: false,
     sign(picture: string) {
       signature.picture = picture
-      isChanged = isUnsaved = true
+      isChanged = signature.isUnsaved = true
       void store()
     },
     /**
@@ -59,8 +62,12 @@ export function usePatientSignature(patient: () => Patient) {
     async settle() {
       await reading
       if (hasFailed && !isChanged) await load('이번 서류에는 저장된 서명이 빠졌습니다.')
+      await signature.flush()
+    },
+    /** Retries a failed save. */
+    async flush() {
       await storing
-      if (isUnsaved) await store()
+      if (signature.isUnsaved) await store()
     },
   })
 
@@ -91,7 +98,7 @@ export function usePatientSignature(patient: () => Patient) {
       try {
         if (picture) await ask('POST /patient/signature', { ...owner, signatureData: picture }, silent)
         else await ask('DELETE /patient/signature', owner, silent)
-        if (isNewest()) isUnsaved = false
+        if (isNewest()) signature.isUnsaved = false
       } catch (error) {
         if (isReported(error)) return
         console.error(picture ? '서명 저장 실패:' : '서명 삭제 실패:', (error as Error).message)
@@ -106,8 +113,8 @@ export function usePatientSignature(patient: () => Patient) {
     () => JSON.stringify(keyOf(patient())),
     (text) => {
       key = JSON.parse(text)
-      isChanged = isUnsaved = false
-      signature.picture = ''
+      isChanged = false
+      Object.assign(signature, { picture: '', isUnsaved: false, canBeStored: key !== null })
       void load()
     },
     { immediate: true },

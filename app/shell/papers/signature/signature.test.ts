@@ -99,16 +99,17 @@ test.each([
   fails = true
   signature.sign(drawn) // while the old one is still being read
   await signature.settle()
-  expect([signature.picture, stored]).toEqual([drawn, { 김하늘: OLD }])
+  expect([signature.picture, signature.isUnsaved, stored]).toEqual([drawn, true, { 김하늘: OLD }])
   expect(told).toHaveBeenCalled()
   fails = false
-  await signature.settle()
-  expect([signature.picture, stored]).toEqual([drawn, after])
+  await signature.flush()
+  expect([signature.picture, signature.isUnsaved, stored]).toEqual([drawn, false, after])
 })
 
 test('without a resident number signing works, but nothing is read or saved', async () => {
   const { signature } = open('김하늘', '')
   signature.sign(NEW)
   await signature.settle()
-  expect([signature.picture, stored]).toEqual([NEW, { 김하늘: OLD }])
+  expect([signature.picture, signature.isUnsaved, signature.canBeStored]).toEqual([NEW, true, false])
+  expect(stored).toEqual({ 김하늘: OLD })
 })
