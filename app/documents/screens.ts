@@ -117,7 +117,9 @@ declare module '@/core/screens' {
       onIssued?: () => void
     }) => void
     /** Prints, saves or faxes the papers that lie with these orders. */
-    'basic-documents': (props: { patients: readonly { orderId: number; name: string }[] }) => void
+    'basic-documents': (props: {
+      patients: readonly { orderId: number; name: string; birthDate?: string }[]
+    }) => void
     /** Tax invoice, cash receipt and electronic statement of an order that no insurer pays. */
     'order-documents': (props: PaperOrder & Registers) => void
     /** Estimate and transaction statement, to be edited and printed. */

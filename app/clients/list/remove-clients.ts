@@ -3,6 +3,7 @@ import {
   $dialog,
   $format,
   ask,
+  birthDateFromResidentNumber,
   dialogDangerNote,
   dialogParagraph,
   showFailure,
@@ -35,10 +36,12 @@ export async function removeClient(client: ClientRecord): Promise<boolean> {
   const { id: recipientId, name } = client
   const running = await countRunningOrders(client)
   const warning = running ? `\n대여 중인 주문서가 ${running}건 있습니다.` : ''
+  const known = [birthDateFromResidentNumber(client.number), $format.phone(client.phone1)]
+  const identity = known.filter(Boolean).join(' · ')
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '고객 삭제',
-    text: `"${name}" 고객을 삭제하시겠습니까?${warning}`,
+    text: [`"${name}" 고객을 삭제하시겠습니까?${warning}`, identity].filter(Boolean).join('\n'),
     ok: '삭제',
     danger: true,
     focus: 'cancel',

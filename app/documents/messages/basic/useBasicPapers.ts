@@ -12,7 +12,7 @@ interface ChosenPaper {
 }
 
 /** The papers of several patients, all of them chosen at first. */
-export function useBasicPapers(patients: readonly { orderId: number; name: string }[]) {
+export function useBasicPapers(patients: readonly { orderId: number; name: string; birthDate?: string }[]) {
   const inTurn = createLimiter(5)
   async function read(orderId: number, request: { silent: true }): Promise<ChosenFile[]> {
     const documents = await readOrderDocuments(orderId, request)
@@ -20,12 +20,12 @@ export function useBasicPapers(patients: readonly { orderId: number; name: strin
       .filter(({ url }) => url)
       .map((file) => reactive({ ...file, fileName: file.fileName || '파일', selected: true }))
   }
-  const groups = patients.map(({ orderId, name }) => {
+  const groups = patients.map(({ orderId, name, birthDate = '' }) => {
     const papers = useQuery(
       (request) => inTurn(() => read(orderId, request)),
       '첨부파일을 불러오지 못했습니다.',
     )
-    return { orderId, name, papers }
+    return { orderId, name, birthDate, papers }
   })
   const files = computed(() => groups.flatMap(({ papers }) => papers.data ?? []))
   const isChosen = (some: readonly { selected: boolean }[]) =>

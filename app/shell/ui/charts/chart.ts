@@ -25,7 +25,10 @@ Chart.register(DoughnutController, ArcElement, CategoryScale, LinearScale, Legen
 Chart.defaults.font.family = themeTokens.fontFamily
 
 /** Colours of series and segments, by index. */
-const CHART_PALETTE = ['#0f4c5c', '#fb8b24', '#10b981', '#6366f1', '#ef4444', '#3b82f6', '#d97706', '#8b5cf6']
+const CHART_PALETTE = [
+  ...['#0f4c5c', '#fb8b24', '#10b981', '#6366f1', '#ef4444', '#3b82f6', '#d97706', '#8b5cf6'],
+  ...['#0d9488', '#ec4899', '#84cc16', '#64748b', '#a16207', '#06b6d4', '#be123c', '#4d7c0f'],
+]
 
 /** The library treats window pixels as page pixels, which differ on a zoomed page. */
 const inPageUnits: Plugin = {
