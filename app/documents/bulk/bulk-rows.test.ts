@@ -95,6 +95,13 @@ const rented = (name2: string, rentprice: number) => ({
 test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
   ['of one device', { products: [rented('가정용', 150_000)] }, [150_000], 315_000, 35_000],
   [
+    'of a device that does not say where it is used',
+    { receiptType: '가정용', products: [rented('', 150_000)] },
+    [150_000],
+    135_000,
+    15_000,
+  ],
+  [
     'that is the tariff',
     { products: [rented('가정용', 120_000), rented('휴대용', 200_000)] },
     [],

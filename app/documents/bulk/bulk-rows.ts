@@ -105,10 +105,12 @@ function costOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): Cos
     : receiptTariff(device, isShort)
   const byTariff = { unitCost: tariff, quantity: 1 }
   if (isShort || (isInvoice && paysNoShare(claim.customerType))) return byTariff
-  const own = (claim.products ?? []).filter(
-    (product) =>
-      product.quantity >= 0 && product.selected_target === '대여' && oxygenKindOf(product) === device,
-  )
+  const isOnly = kindsOf(receiptTypeOf(claim)).length === 1
+  const own = (claim.products ?? []).filter((product) => {
+    const of = oxygenKindOf(product)
+    const isDevice = of === device || (isOnly && of === 'plain')
+    return isDevice && product.quantity >= 0 && product.selected_target === '대여'
+  })
   const ownRent = own.length === 1 ? priceOf(own[0]) : 0
   const unitCost = percentOf(ownRent, isInvoice ? 90 : 10)
   return ownRent && unitCost !== tariff ? { unitCost, quantity: quantityOf(own[0]), ownRent } : byTariff
