@@ -95,22 +95,26 @@ export function useWithdrawals() {
       (one) => one.member_id === member_id && one.withdraw_date.slice(0, 6) === withdraw_date.slice(0, 6),
     )
 
-  async function cancel(row: CmsWithdrawal) {
-    // A colleague may have cancelled the other of two.
-    const wasDouble = isDouble(row)
-    if (wasDouble) await list.reload()
-    const isSure = await confirm(
+  const confirmCancel = (row: CmsWithdrawal, warning = '') =>
+    confirm(
       '출금 취소',
       '출금 취소',
       dialogParagraph(`${amountOf(row)} 출금을 취소하시겠습니까?`),
       dialogSmallNote('취소하면 출금일에 출금이 실행되지 않습니다.'),
-      wasDouble && !isDouble(row)
-        ? dialogDangerNote(
-            '같은 달의 다른 출금은 이미 취소되었습니다. 취소하면 이번 달에는 출금되지 않습니다.',
-          )
-        : '',
+      warning && dialogDangerNote(warning),
     )
-    if (!isSure) return
+
+  async function cancel(row: CmsWithdrawal) {
+    const wasDouble = isDouble(row)
+    if (wasDouble) await list.reload()
+    if (!wasDouble || isDouble(row)) {
+      if (!(await confirmCancel(row))) return
+      if (wasDouble) await list.reload()
+    }
+    // A colleague may cancel the other of two, also while the question is shown.
+    const isLast = wasDouble && !isDouble(row)
+    const warning = '같은 달의 다른 출금은 이미 취소되었습니다. 취소하면 이번 달에는 출금되지 않습니다.'
+    if (isLast && !(await confirmCancel(row, warning))) return
     try {
       await ask('DELETE /thebill/deleteWithdrawal', keyOf(row), silent)
       emitPageEvent('refresh-cms-withdrawals')

@@ -152,6 +152,32 @@ test('a withdrawal whose record was deleted still counts in its month', async ()
   expect(drawn(other)).toBe(1)
 })
 
+function showWithdrawals() {
+  let withdrawals!: ReturnType<typeof useWithdrawals>
+  const app = createApp({ setup: () => ((withdrawals = useWithdrawals()), () => null) })
+  app.mount(document.createElement('div'))
+  return { withdrawals, app }
+}
+
+test('two users who each cancel one of two withdrawals leave one: the second is asked again', async () => {
+  const [first, second] = [await colleague(order), await colleague(order)].map(
+    ({ body }) => body.data.messageNo,
+  )
+  const { withdrawals, app } = showWithdrawals()
+  const rowOf = (messageNo: string) => withdrawals.list.all.find((row) => row.message_no === messageNo)!
+  await vi.waitFor(() => expect(rowOf(first)).toBeDefined())
+  const confirm = vi.spyOn($dialog, 'confirm').mockImplementationOnce(async () => {
+    const withdrawDate = day.replaceAll('-', '')
+    await server.ask('DELETE /thebill/deleteWithdrawal', { withdrawDate, messageNo: second }, 'staff')
+    return 'ok'
+  })
+  confirm.mockResolvedValueOnce(null)
+  await withdrawals.cancel(rowOf(first))
+  app.unmount()
+  expect(confirm.mock.lastCall?.[0].html).toContain('다른 출금은 이미 취소되었습니다')
+  expect(drawn(order)).toBe(1)
+})
+
 test('a member whose id comes as a number is the same one', async () => {
   const theirs = {
     member_id: 77,
@@ -169,9 +195,7 @@ test('a member whose id comes as a number is the same one', async () => {
   server.next('DELETE /thebill/deleteWithdrawalRecord', { refused: 200, reply: { success: true } })
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   vi.spyOn($dialog, 'alert').mockResolvedValue()
-  let withdrawals!: ReturnType<typeof useWithdrawals>
-  const app = createApp({ setup: () => ((withdrawals = useWithdrawals()), () => null) })
-  app.mount(document.createElement('div'))
+  const { withdrawals, app } = showWithdrawals()
   await vi.waitFor(() => expect(withdrawals.list.all).toHaveLength(1))
   await withdrawals.deleteRecord(withdrawals.list.all[0])
   app.unmount()
