@@ -19,15 +19,16 @@ test('money that arrives while pages are read is there once, and so is what it m
   const at = (second: number) => ({ TransDT: `20260105${String(second).padStart(6, '0')}`, Deposit: '1000' })
   const row = (second: number) => ({ ...at(second), TransRefKey: `${second}` })
   // Two equal movements without a key are two.
-  const log = [row(103), at(102), at(102), ...Array.from({ length: 99 }, (_, index) => row(101 - index))]
+  const keyless = [at(200), at(200)]
+  const log = [...keyless, ...Array.from({ length: 198 }, (_, index) => row(199 - index))]
   fakeServer({
     'POST /barobill/GetPeriodBankAccountTransLog': ({ currentPage = 1 }) => {
       const transactions = log.slice((currentPage - 1) * 100, currentPage * 100)
-      if (log.length === 102) log.unshift(row(104))
-      return { success: true, data: { transactions, maxPageNum: 2 } }
+      const maxPageNum = Math.ceil(log.length / 100)
+      if (log.length === 200) log.unshift(row(201))
+      return { success: true, data: { transactions, maxPageNum } }
     },
   })
   const rows = await readBankLog({ id: 'hanbit', accounts: [{ account_no: '1' }] }, { start: '2026-01-01' })
-  const keys = rows.map(({ TransRefKey }) => TransRefKey).filter(Boolean)
-  expect([rows.length, new Set(keys).size, keys[0]]).toEqual([103, 101, '104'])
+  expect(rows.map(({ TransDT }) => TransDT)).toEqual(log.map(({ TransDT }) => TransDT))
 })

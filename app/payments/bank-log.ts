@@ -40,15 +40,31 @@ function withoutRepeats(rows: readonly BankLogRow[]): BankLogRow[] {
   })
 }
 
-/** What `now` has more than `before`, where rows have no key. */
-function added(before: readonly BankLogRow[], now: readonly BankLogRow[]): BankLogRow[] {
-  const contentOf = ({ Memo: _, ...row }: BankLogRow) => JSON.stringify(row)
-  const known = before.map(contentOf)
-  return now.filter((row) => {
-    const at = known.indexOf(contentOf(row))
-    if (at >= 0) known.splice(at, 1)
-    return at < 0
-  })
+interface LogPage {
+  rows: BankLogRow[]
+  totalPages?: number | null
+}
+const contentOf = ({ rows }: LogPage) => JSON.stringify(rows.map(({ Memo: _, ...row }) => row))
+
+const MAX_ATTEMPTS = 3
+/**
+ * Reads the log of one account. A movement that arrives meanwhile shifts the rows between the pages, so that some are read
+ * twice and others never: the pages are then read again.
+ */
+async function readAccountLog(
+  first: LogPage,
+  read: (page: number) => Promise<LogPage>,
+): Promise<BankLogRow[]> {
+  for (let attempt = 1; ; attempt++) {
+    const pages = await fetchAllPages(async (page) => (page === 1 ? first : read(page)))
+    const rows = pages.flatMap((page) => page.rows)
+    if (pages.length < 2) return rows
+    const latest = await read(1)
+    if (contentOf(latest) === contentOf(first)) return rows
+    if (attempt === MAX_ATTEMPTS)
+      return withoutRepeats([...latest.rows.filter(({ TransRefKey }) => TransRefKey), ...rows])
+    first = latest
+  }
 }
 
 /**
@@ -81,16 +97,9 @@ export async function readBankLog(
         }))
         return { rows, totalPages: maxPageNum }
       }
-      const pages = await fetchAllPages(async (number) => {
-        const page = await read(number)
-        if (number === 1 && newest.push(page.rows) === accounts.length) show?.(newestFirst(newest.flat()))
-        return page
-      })
-      const rows = pages.flatMap((page) => page.rows)
-      if (pages.length < 2) return rows
-      // A movement that arrives while pages are read pushes the last row of each page to the next one.
-      const { rows: latest } = await read(1)
-      return withoutRepeats([...added(pages[0].rows, latest), ...rows])
+      const first = await read(1)
+      if (newest.push(first.rows) === accounts.length) show?.(newestFirst(newest.flat()))
+      return readAccountLog(first, read)
     }),
   )
   return newestFirst(logs.flat())
