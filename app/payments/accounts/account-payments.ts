@@ -71,6 +71,12 @@ const nameAccount = (memo: string, row: VirtualAccountRecord): string =>
     )
     .trim()
 
+/** `memo` with the account as `source` names it, if one of them has its key. */
+export const withAccountOf = (memo: string, source: string): string => {
+  const account = MEMO.exec(source)?.[0].trim()
+  return account && (keyIn(memo) || keyIn(source)) ? memo.replace(MEMO, () => `${account} `).trim() : memo
+}
+
 /** An open payment without a key: `matchAccounts` needs the customer's other payments to find its account. */
 export const isUnidentified = ({ status, memo }: AccountPayment): boolean => !isPaid(status) && !keyIn(memo)
 

@@ -71,9 +71,15 @@ test('equal payments of two orders have an account each, though the bank lists i
   server.next('POST /virtualaccount/getlist', { reply: { data: accounts(first).slice(0, 1) }, times: 6 })
   await close('완료')
   await expect.poll(() => payments(second)).toMatchObject([['대기', '가상계좌: 신규생성 (농협)']])
+  // A memo that is open meanwhile does not take the account away again.
+  await close('가상계좌발송', '취소')
+  await page.getByRole('button', { name: '가상계좌: 신규생성' }).click()
   await expect
     .poll(() => payments(second), { timeout: 15_000 })
     .toEqual([['미납', memoOf(accounts(first)[1])]])
+  await page.getByLabel('결제 메모').fill('가상계좌: 신규생성 (농협) 전화함')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => payments(second)[0][1]).toBe(`${memoOf(accounts(first)[1])} 전화함`)
   await leave()
 
   pay(accounts(first)[1])

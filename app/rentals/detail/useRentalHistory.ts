@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
-import { $dialog, ask, overwrite, saveText, showFailure } from '@/core'
+import { $dialog, ask, overwrite, showFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import { hasAccounts, type StoredOrderState } from '@/orders/detail'
 import {
@@ -9,6 +9,7 @@ import {
   findAccounts,
   identifyPayment,
   rentalAccountPayments,
+  savePaymentMemo,
   storeSentPayment,
   type AccountPaymentChange,
   type AccountSentForOrder,
@@ -117,10 +118,9 @@ export function useRentalHistory(order: StoredOrderState) {
     return true
   }
 
-  async function setMemo(num: number, text: string): Promise<boolean> {
-    const stored: Parameters<typeof saveText>[0] = {
-      title: '메모',
-      value: state.entries.find((entry) => entry.num === num)?.memo ?? '',
+  async function setMemo(num: number, text: string, value: string): Promise<boolean> {
+    const stored: Parameters<typeof savePaymentMemo>[0] = {
+      value,
       read: async (request) => {
         const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, request)
         const entry = data.find((one) => one.num === num)
@@ -129,7 +129,7 @@ export function useRentalHistory(order: StoredOrderState) {
       save: (text, request) => ask('PUT /updateRentalHistoryMemo/:num', { num, memo: text || null }, request),
     }
     try {
-      const memo = await saveText(stored, text)
+      const memo = await savePaymentMemo(stored, text)
       if (memo === false) return false
       state.entries = state.entries.map((entry) => (entry.num === num ? { ...entry, memo } : entry))
       return true

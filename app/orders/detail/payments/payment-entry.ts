@@ -22,7 +22,8 @@ export interface PaymentEntry {
 /** What can be done with one; false where it has failed, and the user knows. */
 export interface PaymentChanges {
   setStatus: (payment: number, status: string) => Promise<boolean>
-  setMemo: (memo: number, text: string) => Promise<boolean>
+  /** `before`: the memo that the user has changed. Its virtual account may have been added to the stored one since. */
+  setMemo: (memo: number, text: string, before: string) => Promise<boolean>
   remove: (payment: number) => unknown
 }
 

@@ -19,6 +19,7 @@ import {
   identifyPayment,
   isPaid,
   orderAccountPayments,
+  savePaymentMemo,
   storeSentPayment,
   type AccountPaymentChange,
   type AccountSentForOrder,
@@ -165,9 +166,19 @@ export function usePayments(order: StoredOrderState) {
     }
   }
 
-  async function setMemo(id: number, memo: string): Promise<boolean> {
+  async function setMemo(id: number, text: string, value: string): Promise<boolean> {
+    const stored: Parameters<typeof savePaymentMemo>[0] = {
+      value,
+      read: async (request) => {
+        const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, request)
+        const payment = data.find((one) => one.id === id)
+        return payment && (payment.memo ?? null)
+      },
+      save: (memo, request) => ask('POST /updatePaymentMemo/:id', { id, memo }, request),
+    }
     try {
-      await ask('POST /updatePaymentMemo/:id', { id, memo })
+      const memo = await savePaymentMemo(stored, text)
+      if (memo === false) return false
       patch(id, { memo })
       return true
     } catch (error) {
