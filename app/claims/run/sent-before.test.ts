@@ -35,3 +35,20 @@ test.each([
     expect([Boolean(other), log.stored.length]).toEqual([kind === 'assistance', left])
   },
 )
+
+test('what is known of a device’s claim cannot be deleted while a colleague sends it', async () => {
+  const failure_reason = '[assistance-claim 3 7f3a9c21] 접수 여부 모름'
+  fakeServer(failureList([{ num: 1, failure_reason, created_at: new Date().toISOString() }]).answers)
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  expect(await askAboutSentClaim(claim('assistance'))).toBeNull()
+  const [{ html, other }] = question.mock.lastCall!
+  expect([html, other]).toEqual([expect.stringContaining('보내는 중'), undefined])
+})
+
+test('a completed claim goes out again only after a question, also from another computer', async () => {
+  fakeServer(failureList().answers)
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  expect(await askAboutSentClaim(claim('assistance'))).toEqual({ again: false })
+  expect(question).not.toHaveBeenCalled()
+  expect(await askAboutSentClaim(claim('assistance'), true)).toEqual({ again: true })
+})

@@ -67,12 +67,20 @@ const allowAgain = (claims: Iterable<ClaimRef>) =>
 
 /**
  * The same for a single claim. Answers whether it went out before and goes again; null when it stays. Claims for assistive
- * devices have no list of failures: here the user deletes what is known of one.
+ * devices have no list of failures: here the user deletes what is known of one. A claim whose stage is "청구완료" can go
+ * again, too.
  */
-export async function askAboutSentClaim(claim: ClaimRef): Promise<{ again: boolean } | null> {
+export async function askAboutSentClaim(
+  claim: ClaimRef,
+  isCompleted = false,
+): Promise<{ again: boolean } | null> {
   const earlier = await sentBefore([claim])
+  if (isCompleted && !earlier.size) earlier.set(claim, { state: 'accepted' })
   if (!earlier.size) return { again: false }
-  const isListed = claim.kind === 'assistance' && claimLog.sent(claim).length > 0
+  const entries = claimLog.sent(claim)
+  // Without its entry, a claim under way would go out twice.
+  const isListed =
+    claim.kind === 'assistance' && entries.length > 0 && entries.every(({ state }) => state !== 'sending')
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '이미 공단에 보낸 청구',

@@ -282,7 +282,7 @@ export function claimSubmission(
       )
     }
     const ref = { kind: claim.kind, step, id: chosen.num, orderId: order.id, name: name() }
-    const sent = await askAboutSentClaim(ref)
+    const sent = await askAboutSentClaim(ref, chosen.status === '청구완료')
     if (!sent) return claim.load()
     $toast.info(`${name()}님의 ${label} ${step}이 시작되었습니다.`, '', { duration: 8000 })
     const text = `${name()}님의 ${step}이 시작되었습니다.`
