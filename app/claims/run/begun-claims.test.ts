@@ -17,8 +17,9 @@ const begun = {
   claimDataId: 3,
   patient: '김하늘',
   companyKey: '',
+  begunAt: 5,
 }
-const sent = { type: 'oxygen-claim', claimDataId: '3' }
+const sent = { type: 'oxygen-claim', claimDataId: '3', sentAt: 6 }
 const done = { success: true, outcome: 'done' }
 
 beforeEach(() => void (session.signedIn = true))
@@ -35,6 +36,7 @@ test.each([
   ['was accepted before the program closed', { sent: { ...sent, confirmed: true } }, true, 'success'],
   ['may have been accepted', { sent: { ...sent, confirmed: false } }, false, 'warning'],
   ['never went out', {}, false, 'info'],
+  ['went out before, but not again', { sent: { ...sent, confirmed: true, sentAt: 4 } }, false, 'info'],
 ] as const)('a claim that %s', async (_, what, isRecorded, told) => {
   const { running, ends, sent }: { running?: boolean; ends?: object; sent?: object } = what
   vi.useFakeTimers()

@@ -59,7 +59,10 @@ export function useBegunClaims(): void {
     const lost = mine().filter(({ id }) => !running.some(({ claimId }) => claimId === id))
     for (const claim of lost.filter(({ id }) => id !== claimRun.running?.id)) {
       const type = taskTypeOf(claim.kind, claim.step)
-      const found = sent.find((one) => one.type === type && one.claimDataId === String(claim.claimDataId))
+      const found = sent.find(
+        ({ type: sentType, claimDataId, sentAt }) =>
+          sentType === type && claimDataId === String(claim.claimDataId) && sentAt >= claim.begunAt,
+      )
       if (!found) {
         const text = `${whoseStep(claim)}이 끝나기 전에 프로그램이나 사용자가 바뀌어 공단에 접수되지 않았습니다.`
         $notify('info', `${claim.step} 중단`, text, UNTIL_READ)

@@ -100,8 +100,8 @@ async function read(kind: ClaimKind, signal?: AbortSignal): Promise<ClaimEntry[]
   const user = session.number
   const { data } = await ask('GET /automationFailure', named(kind), { silent: true, signal })
   const all = (data.failures ?? []).flatMap((entry) => readEntry(kind, entry))
-  const over = new Set(releasedRuns())
-  const entries = all.filter(({ run }) => !run || !over.has(run))
+  const over = new Set(obsoleteIds())
+  const entries = all.filter((entry) => !over.has(idOf(entry)))
   if (session.number !== user) return entries
   claimLog.of[kind] = entries
   if (entries.length < all.length) void remove(all.filter((entry) => !entries.includes(entry)))
@@ -160,10 +160,12 @@ async function reserve(claim: ClaimRef, run: string): Promise<boolean> {
   try {
     await post(claim, `${UNKNOWN_END}\n${LOOK_FIRST}`, { run })
     const entries = (await read(claim.kind)).filter(isOf(claim))
-    const mine = entries.find((entry) => entry.run === run)
+    // A request that arrives after its retry stores the entry twice.
+    const mine = entries.findLast((entry) => entry.run === run)
     const comesFirst = (entry: ClaimEntry) => !entry.run || !mine || entry.num < mine.num
     return !entries.some(
-      (entry) => entry !== mine && entry.state !== 'failed' && !allowed.has(entry.num) && comesFirst(entry),
+      (entry) =>
+        entry.run !== run && entry.state !== 'failed' && !allowed.has(entry.num) && comesFirst(entry),
     )
   } catch (error) {
     if (isRefused(error)) return true
@@ -171,16 +173,27 @@ async function reserve(claim: ClaimRef, run: string): Promise<boolean> {
   }
 }
 
-const releasedKey = (company: string | number) => `releasedClaims_${company}`
-/** Attempts whose entry says nothing any more. Where it could not be deleted, it is when the list is next read. */
-function releasedRuns(company = companyKey()): string[] {
-  return JSON.parse(localStorage.getItem(releasedKey(company)) ?? '[]')
+const obsoleteKey = (company: string | number) => `releasedClaims_${company}`
+/** Entries to delete: where the server could not do it, they are deleted when the list is next read. */
+function obsoleteIds(company = companyKey()): string[] {
+  return JSON.parse(localStorage.getItem(obsoleteKey(company)) ?? '[]')
+}
+const idOf = ({ run, num }: ClaimEntry) => run ?? String(num)
+
+async function discard(
+  entries: readonly ClaimEntry[],
+  ids = entries.map(idOf),
+  company = companyKey(),
+): Promise<void> {
+  localStorage.setItem(obsoleteKey(company), JSON.stringify([...obsoleteIds(company), ...ids].slice(-100)))
+  await remove(entries)
 }
 
 /** The insurer has not taken the claim, or it never left. */
-async function release({ kind }: ClaimRef, run: string, company = companyKey()): Promise<void> {
-  localStorage.setItem(releasedKey(company), JSON.stringify([...releasedRuns(company), run].slice(-100)))
-  await remove(claimLog.of[kind].filter((entry) => entry.run === run))
+async function release({ kind }: ClaimRef, run: string, company?: string | number): Promise<void> {
+  const entries = claimLog.of[kind].filter((entry) => entry.run === run)
+  // The list may have been read before the entry was stored.
+  await discard(entries, [run], company)
 }
 
 async function readSent(claim: ClaimRef): Promise<ClaimEntry[]> {
@@ -190,14 +203,14 @@ async function readSent(claim: ClaimRef): Promise<ClaimEntry[]> {
 
 /** The claim's stage says by now that the insurer has it. */
 async function clear(claim: ClaimRef): Promise<void> {
-  await remove(await readSent(claim))
+  await discard(await readSent(claim))
 }
 
 /** A claim whose stage does not say how it ended. */
 async function conclude(claim: ClaimRef, end: 'accepted' | 'unknown', why = UNKNOWN_END): Promise<void> {
   const before = await readSent(claim)
   const entry = await add(claim, end === 'accepted' ? ACCEPTED : `${why}\n${LOOK_FIRST}`)
-  if (!entry.local_only) await remove(before)
+  if (!entry.local_only) await discard(before)
 }
 
 interface Details {

@@ -129,6 +129,30 @@ test('without an answer of our server nothing is sent, and what arrived late is 
   expect([tasks, logged()]).toEqual([[], []])
 })
 
+test('an entry that the server has stored twice does not block its own claim', async () => {
+  const store = server['POST /automationFailure']!
+  server['POST /automationFailure'] = (sent) => (store(sent), store(sent))
+  expect((await claimRun.send(job())).outcome).toBe('done')
+  expect(logged()).toEqual([])
+})
+
+test('an accepted claim is no failure, also where its entry could not be deleted at first', async () => {
+  const remove = server['DELETE /automationFailure/:num']
+  server['DELETE /automationFailure/:num'] = () => {
+    throw refusal(503)
+  }
+  await claimRun.send(job())
+  server['DELETE /automationFailure/:num'] = remove
+  await claimLog.load('oxygen')
+  expect(logged()).toEqual([])
+})
+
+test('a program that ends before the claim leaves knows of its entry at the next start', async () => {
+  const known: unknown[] = []
+  await claimRun.send(job({ read: async () => (known.push(claimRun.begun()[0]?.entry), '삭제되었습니다.') }))
+  expect([known, claimRun.begun()]).toEqual([[releasedRun()], []])
+})
+
 test('a server that takes no entry keeps no claim back', async () => {
   server['POST /automationFailure'] = () => {
     throw refusal(404)

@@ -75,6 +75,8 @@ export interface RunningClaim {
   /** Empty once the user who began it has signed out. */
   patient: string
   companyKey: string | number
+  /** Epoch milliseconds. */
+  begunAt: number
   /** See `unattended`. */
   stage?: string
   /** The user has ended it before it left. */
@@ -141,16 +143,18 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   const id = unattended?.id ?? crypto.randomUUID()
   const of = { kind, step, orderId, claimDataId: job.id, patient: job.name ?? '', companyKey: companyKey() }
   const entry = crypto.randomUUID().slice(0, 8)
-  const run: RunningClaim = { id, entry, ...of, stage: unattended?.stage }
+  const run: RunningClaim = { id, entry, ...of, begunAt: Date.now(), stage: unattended?.stage }
   const user = session.number
   claimRun.running = run
+  // If the program ends from here on, its next start deletes the log entry or records the result.
+  keep([...begun(), run])
   try {
     const task = await prepare(job, run)
     if ('outcome' in task) {
       await shareEnd(run, task)
+      forget(id)
       return task
     }
-    keep([...begun(), run])
     const result = await deliver(task)
     await shareEnd(run, result)
     const end = await endOf(result, job, run.companyKey)
