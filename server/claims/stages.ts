@@ -1,5 +1,5 @@
 import { dayText, plainDay, refuse, timeText, type Call, type Route, type Row } from '../engine'
-import { clientOf, orderKind } from '../effects'
+import { clientOf, findClient, orderKind } from '../effects'
 import { changeClient } from '../clients/client'
 import { firstStage } from './oxygen'
 
@@ -84,13 +84,19 @@ function confirmStep(call: Call): Row {
 const stageFor = (claim: Row, patientType: unknown) =>
   (claim.patient_type === '기초') === (patientType === '기초') ? claim.status : firstStage(patientType)
 
+const UNCLEAR_CLIENT =
+  '이름만 같은 고객이 있어 같은 사람인지 알 수 없습니다. 주문서와 고객 정보에 주민번호나 연락처를 함께 채워주세요.'
+
 /** The eligibility belongs to the client; oxygen records that are still open follow it. */
 function setEligibility({ records, input }: Call): Row {
   const { patient_type, sub_type_changed_date } = input
   const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
   if (!String(patient_type ?? '').trim()) refuse(400, '환자 유형을 선택해주세요.')
   const client = clientOf(records, order)
-  if (!client) refuse(404, '등록된 고객이 아닙니다.')
+  if (!client) {
+    const isPossible = findClient(records, order).unclear.length > 0
+    refuse(404, isPossible ? UNCLEAR_CLIENT : '등록된 고객이 아닙니다.')
+  }
   changeClient(records, client.id, { sub_type: patient_type })
   if (orderKind(order) === 'oxygen') {
     for (const claim of records.list('oxygen_claims', { order_id: order.num, status: { not: DONE } })) {

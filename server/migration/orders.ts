@@ -1,4 +1,5 @@
 import { piecesOf } from '@bridge/imports/fields'
+import { wholeNumber } from '@bridge/imports/person'
 import type { FieldsOf } from '@bridge/imports/read-records'
 import { ORDER_SHEET, withBothPhones } from '@bridge/imports/sheets'
 import { importRows, without, type Call, type Records, type Route, type Row, type Scope } from '../engine'
@@ -95,7 +96,7 @@ function upload(call: Call): Row {
   const { rowsProcessed, rowsFailed, failedRows } = importRows(call, ORDER_SHEET, (fields) => {
     const order = takeOver(call, fields)
     if (clientOf(records, order)) clients.recipientsExisting++
-    else if (!order.digits) clients.recipientsSkipped++
+    else if (!wholeNumber(order.number)) clients.recipientsSkipped++
     else {
       addCustomer(records, order, {
         customer_type: categories[order.rental_type] ?? '일반',
