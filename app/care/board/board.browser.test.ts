@@ -103,8 +103,13 @@ test('a refused change is not left standing; what is done comes back with its ne
   await day.press('Enter')
   await dialog('수정 실패').getByRole('button').click()
   await expect.poll(() => day.inputValue()).toBe('')
+  records.change('electric_discounts', records.first('electric_discounts', {})!.num, {
+    kepco_apply_date: '2026-02-28',
+  })
   await day.fill('2026-03-02')
   await day.press('Enter')
+  await dialog('다른 곳에서 먼저 수정된 항목이 있습니다').getByText('2026-02-28').waitFor()
+  await button('이 내용으로 저장').click()
   await expect.poll(() => records.first('electric_discounts', {})!.kepco_apply_date).toBe('2026-03-02')
 })
 

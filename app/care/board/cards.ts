@@ -214,7 +214,7 @@ export function careCards(board: CareBoard) {
         {
           ...day('kepco_apply_date', '한전신청날짜'),
           width: '148px',
-          pickDay: ({ num }, value) => setApplyDate(board, num, value),
+          pickDay: (target, value) => setApplyDate(board, target, value),
         },
       ],
       add: { label: '추가', icon: 'plus', press: () => addDiscounts(board) },

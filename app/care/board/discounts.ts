@@ -1,6 +1,6 @@
 import { mdiFileRemoveOutline, mdiSaleOutline } from '@mdi/js'
 import type { ElectricDiscountTarget, OxygenClaim } from '@bridge/server'
-import { ask, openScreen } from '@/core'
+import { ask, DELETED_ELSEWHERE, openScreen, RefusedPayload, saveCompared } from '@/core'
 import { dayOf } from '@/core/days'
 import { textOf } from '../texts'
 import { done, removeAsked } from './asking'
@@ -28,11 +28,29 @@ export async function deleteDiscount(
   })
 }
 
-export async function setApplyDate({ discounts }: CareBoard, num: number, day: string): Promise<void> {
-  const kepcoApplyDate = day || null
-  const store = () => ask('PUT /updateElectricDiscountKepcoDate', { num, kepcoApplyDate }, silent)
-  if (await done(store, '수정 실패', '한전신청날짜 수정 중 오류가 발생했습니다.'))
-    discounts.patch(num, { kepco_apply_date: kepcoApplyDate })
+export async function setApplyDate(
+  { discounts }: CareBoard,
+  { num, kepco_apply_date }: ElectricDiscountTarget,
+  day: string,
+): Promise<void> {
+  async function compare() {
+    const { data } = await ask('GET /getElectricDiscounts', { search: '' }, silent)
+    const stored = data.find((one) => one.num === num)
+    if (!stored) throw new RefusedPayload(DELETED_ELSEWHERE)
+    const theirs = dayOf(stored.kepco_apply_date)
+    const hasConflict = ![dayOf(kepco_apply_date), day].includes(theirs)
+    return { conflicts: hasConflict ? [{ label: '한전신청날짜', theirs, mine: day }] : [] }
+  }
+  await done(
+    () =>
+      saveCompared(compare, async (_, request) => {
+        const kepcoApplyDate = day || null
+        await ask('PUT /updateElectricDiscountKepcoDate', { num, kepcoApplyDate }, request)
+        discounts.patch(num, { kepco_apply_date: kepcoApplyDate })
+      }),
+    '수정 실패',
+    '한전신청날짜 수정 중 오류가 발생했습니다.',
+  )
 }
 
 /** The papers do without what only the claim knows. */

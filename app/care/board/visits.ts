@@ -1,4 +1,4 @@
-import { $dialog, ask, dialogInfoBox, escapeHtml, openScreen, saveWithRetry } from '@/core'
+import { $dialog, ask, dialogInfoBox, editText, escapeHtml, openScreen, saveWithRetry } from '@/core'
 import { dayOf } from '@/core/days'
 import { nextVisit } from '../visit-cycles'
 import { visitsOf } from '../windows/sheet/inspection-sheet'
@@ -27,18 +27,21 @@ export function openSheet({ targets }: CareBoard, target: Target) {
 }
 
 export async function editReplaceDate({ targets }: CareBoard, target: Target): Promise<void> {
-  const replaceDate = await $dialog.prompt({
+  const { num } = target
+  const replaceDate = await editText({
     title: '교체예정일 수정',
     text: nameOf(target),
     type: 'date',
     value: target.replaceDate,
     check: (day) => (day ? null : '날짜를 선택해주세요.'),
-    ok: '저장',
+    async read(request) {
+      const stored = (await ask('GET /getInspectionList', {}, request)).data.find((one) => one.num === num)
+      return stored && dayOf(stored.replace_date)
+    },
+    save: (replaceDate, request) => ask('PUT /updateInspectionReplaceDate', { num, replaceDate }, request),
+    failed: '교체예정일 수정 중 오류가 발생했습니다.',
   })
-  if (!replaceDate || replaceDate === target.replaceDate) return
-  const store = () => ask('PUT /updateInspectionReplaceDate', { num: target.num, replaceDate }, silent)
-  if (await done(store, '수정 실패', '교체예정일 수정 중 오류가 발생했습니다.'))
-    targets.patch(target.num, { replace_date: replaceDate })
+  if (replaceDate) targets.patch(num, { replace_date: replaceDate })
 }
 
 /** What is done comes back with its next date, which the server sets. */

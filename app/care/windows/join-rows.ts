@@ -19,6 +19,7 @@ export function joinRows<Row extends object>(
   mine: readonly Row[],
   theirs: readonly Row[],
 ): Row[] {
+  if (String(mine.map(textOf)) === String(base.map(textOf))) return [...theirs]
   const [before, here, there] = [textsOf(base), textsOf(mine), textsOf(theirs)]
   return [
     ...mine.filter((row) => !before.has(textOf(row)) || there.has(textOf(row))),

@@ -15,6 +15,7 @@ import {
   saveCompared,
   showFailure,
   stableStringify,
+  type Conflict,
   type EditRequest,
   type FormBody,
   type Unsaved,
@@ -48,8 +49,12 @@ interface FormOptions<Fields extends object, Result, Found, Reads> {
   read?: Reads & ((request: ListRequest) => Promise<Fields | null | undefined>)
   /** Names of the fields in that question. */
   labels?: Readonly<Partial<Record<keyof Fields & string, Label>>>
-  /** For forms whose `save` still compares by itself. */
-  comparesInSave?: boolean
+  /** Replaces `mergeEdits` for records with lists in lists, such as the visits of several devices. */
+  merge?: (
+    base: Fields,
+    mine: Fields,
+    theirs: Fields,
+  ) => { merged: Fields; base: Fields; conflicts: readonly Conflict[] }
   /** Fields that can't stay empty. */
   required?: readonly (keyof Fields & string)[]
   /** Error texts of other invalid fields, shown at the fields. */
@@ -139,10 +144,17 @@ export function useForm<
   }
   /** Merges what colleagues have stored into `typed`, and into the screen, where typing may have gone on. */
   function merge(theirs: Fields, typed = deepCopy(fields)) {
-    const { merged, conflicts, base: next } = mergeEdits(base.value, typed, theirs)
+    const { merged, conflicts, base: next } = (options.merge ?? mergeFields)(base.value, typed, theirs)
     put(mergeEdits(typed, deepCopy(fields), merged).merged)
     base.value = deepCopy(next)
-    return { merged, conflicts: conflicts.map((name) => conflictOf(name as NameOf<Fields>, theirs, typed)) }
+    return { merged, conflicts }
+  }
+  function mergeFields(before: Fields, mine: Fields, theirs: Fields) {
+    const found = mergeEdits(before, mine, theirs)
+    return {
+      ...found,
+      conflicts: found.conflicts.map((name) => conflictOf(name as NameOf<Fields>, theirs, mine)),
+    }
   }
   function conflictOf(name: NameOf<Fields>, theirs: Fields, mine: Fields) {
     const [label, choices = []] = [options.labels?.[name] ?? '내용'].flat(1) as [
@@ -239,8 +251,7 @@ export function useForm<
     let result: Result | false = false
     let failure: unknown
     try {
-      const isCompared = options.read && !options.comparesInSave
-      result = await (isCompared ? sendCompared() : send({ silent: true }))
+      result = await (options.read ? sendCompared() : send({ silent: true }))
     } catch (error) {
       failure = error
     }

@@ -4,7 +4,7 @@ import { fakeServer } from '@/testing/fake-server'
 import type { CareUnit } from '../../screens'
 import {
   earlierCards,
-  joinCards,
+  mergeCards,
   newCard,
   newVisit,
   recordsOf,
@@ -127,7 +127,7 @@ test('saving goes on with the stored cards, keeps what a colleague wrote meanwhi
     }),
     stored({ num: 9, device_number: 'M-1' }),
   ]
-  const { card, conflicts } = joinCards(before, mine, withStored(fresh(), theirs))
+  const { merged: card, conflicts } = mergeCards(before, mine, withStored(fresh(), theirs))
   expect(conflicts).toEqual([{ label: '기타사항', theirs: '승강기', mine: '계단' }])
   const [home, portable] = recordsOf(card, theirs)
   expect(home).toMatchObject({ num: 1, patient_id: 7, notes: '계단', flow_rate_lpm: '2', alarm_working: 1 })

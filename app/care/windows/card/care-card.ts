@@ -266,46 +266,47 @@ export const LABELS: Partial<Record<keyof CareCard | keyof CareDevice, string>> 
   retrieveDate: '회수일자',
   notes: '기타사항',
 }
-const isPicture = (value: unknown) => text(value).startsWith('data:')
 
-/**
- * The card as it stands here together with what colleagues have stored since `base` was read: their visits come along, and
- * where both have changed the same, it is named in `conflicts`.
- */
-export function joinCards(base: CareCard, mine: CareCard, theirs: CareCard) {
+/** `mergeEdits` for cards, which hold lists of visits in a list of devices. */
+export function mergeCards(base: CareCard, mine: CareCard, theirs: CareCard) {
   const conflicts: Conflict[] = []
-  function join<Fields extends object>(before: Fields, here: Fields, there: Fields): Fields {
+  function merge<Fields extends object>(before: Fields, here: Fields, there: Fields) {
     const found = mergeEdits(before, here, there)
     for (const name of found.conflicts) {
       const label = LABELS[name as keyof typeof LABELS]
-      const written = (value: unknown) => (isPicture(value) ? '서명함' : value)
-      if (label) conflicts.push({ label, theirs: written(there[name]), mine: written(here[name]) })
+      if (label) conflicts.push({ label, theirs: there[name], mine: here[name] })
     }
-    return found.merged
+    return found
   }
   const devices = mine.devices.map((device, at) => {
     const before = base.devices[at]
     const there =
       theirs.devices.find(({ num }) => num && num === device.num) ??
-      theirs.devices.find(({ managementNo }) => managementNo === device.managementNo)
-    const visits = device.visits.map((visit) => ({
+      theirs.devices.find(({ managementNo }) => managementNo === device.managementNo) ??
+      before
+    const typed = device.visits.map((visit) => ({
       ...visit,
       flowRate: withUnit(visit.flowRate, 'L'),
       oxygenConc: withUnit(visit.oxygenConc, '%'),
     }))
-    const joined = there ? join({ ...before, visits }, { ...device, visits }, { ...there, visits }) : device
-    const all = joinRows(before.visits, visits, there?.visits ?? [])
-    return { ...joined, visits: all.filter((visit) => !isBlankRow(visit)) }
+    const rows = joinRows(before.visits, typed, there.visits)
+    const visits = rows.length ? rows : [newVisit()]
+    const found = merge({ ...before, visits }, { ...device, visits }, { ...there, visits })
+    return { merged: found.merged, base: { ...found.base, visits: there.visits } }
   })
+  const head = merge({ ...base, devices: [] }, { ...mine, devices: [] }, { ...theirs, devices: [] })
   return {
-    card: { ...join({ ...base, devices }, { ...mine, devices }, { ...theirs, devices }), devices },
+    merged: { ...head.merged, devices: devices.map(({ merged }) => merged) },
+    base: { ...head.base, devices: devices.map(({ base }) => base) },
     conflicts,
   }
 }
 
 /** The visits on the card, each with its unit. */
 export const visitsOf = ({ devices }: CareCard) =>
-  devices.flatMap(({ managementNo, visits }) => visits.map((visit) => ({ managementNo, ...visit })))
+  devices.flatMap(({ managementNo, visits }) =>
+    visits.filter((visit) => !isBlankRow(visit)).map((visit) => ({ managementNo, ...visit })),
+  )
 
 /** One record for each unit. What the card does not show of it stays as it is stored. */
 export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): CareCardToSave[] {
@@ -347,10 +348,9 @@ export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): Ca
       provider_name: card.providerName || null,
       provider_phone: card.providerPhone || null,
       provider_callcenter: card.callCenter || null,
-      visit_rows: device.visits.map(({ providerSign, ...visit }) => ({
-        ...visit,
-        inspectorSign: providerSign,
-      })),
+      visit_rows: device.visits
+        .filter((visit) => !isBlankRow(visit))
+        .map(({ providerSign, ...visit }) => ({ ...visit, inspectorSign: providerSign })),
     }
   })
 }

@@ -1,9 +1,10 @@
 import type { Reply, SheetField, SheetVisitField } from '@bridge/server'
-import type { ExportTable } from '@/core'
+import { mergeEdits, type ExportTable } from '@/core'
 import { dayOf } from '@/core/days'
 import type { SheetTarget } from '../../screens'
 import { known } from '../../texts'
 import { isBlankRow } from '../card/care-card'
+import { joinRows } from '../join-rows'
 
 export type SheetVisit = Record<SheetVisitField, string>
 /** The sheet of a patient's visits. Days are "YYYY-MM-DD"; what is not known is "". */
@@ -73,6 +74,21 @@ export function sheetOf(
     oxy_number: known(target.barcode),
     memo: known(first.memo),
     visits: visitsOf(stored),
+  }
+}
+
+/** `mergeEdits` that keeps both versions of a visit that two people changed. */
+export function mergeSheets(base: InspectionSheet, mine: InspectionSheet, theirs: InspectionSheet) {
+  const visits = joinRows(base.visits, mine.visits, theirs.visits)
+  const found = mergeEdits({ ...base, visits }, { ...mine, visits }, { ...theirs, visits })
+  return {
+    merged: found.merged,
+    base: { ...found.base, visits: theirs.visits },
+    conflicts: found.conflicts.map((name) => ({
+      label: SHEET_LABELS[name as SheetField],
+      theirs: theirs[name],
+      mine: mine[name],
+    })),
   }
 }
 

@@ -1,5 +1,5 @@
 import type { AssistiveClaim } from '@bridge/server'
-import { ask, formatPhoneNumber, mergeEdits, saveWithRetry } from '@/core'
+import { formatPhoneNumber } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { assistiveClaimOfRow, sentAssistiveClaim } from '@/claims'
 import { residentNumberText, type OrderFacts } from '../order-facts'
@@ -36,6 +36,27 @@ export function claimPaper(row: Partial<AssistiveClaim>, { customer, orderDay }:
   }
 }
 
+export const CLAIM_LABELS: Record<keyof ClaimPaper, string> = {
+  name: '성명',
+  residentNumber: '주민등록번호',
+  phone: '전화번호',
+  disabilityName: '장애 유형',
+  severeDisability: '심한 장애',
+  nonSevereDisability: '심하지 않은 장애',
+  deviceItem: '품목',
+  purchaseDate: '구입일',
+  modelName: '모델명',
+  manufacturerName: '제조(수입)업소명',
+  manufactureDate: '제조연월일',
+  productSerialNumber: '제조번호',
+  standardCode: '표준코드',
+  baseAmount: '기준액',
+  noticeAmount: '고시금액',
+  actualPurchaseAmount: '실구입금액',
+  personalAmount: '본인부담금',
+  claimAmount: '청구금액',
+}
+
 const AMOUNTS = [
   'baseAmount',
   'noticeAmount',
@@ -58,28 +79,3 @@ export function sentClaimPaper(paper: ClaimPaper, row: AssistiveClaim) {
   const sent = sentAssistiveClaim({ ...stored, ...paper, ...amounts, deviceItem })
   return Object.fromEntries(Object.entries(sent).filter(([name]) => !NOT_ON_PAPER.includes(name)))
 }
-
-const readClaim = async (orderId: number) =>
-  (await ask('GET /assistanceClaimData/:orderId', { orderId }, { silent: true })).data.at(0)
-
-/** Reads the order's claim: null where none has been entered yet. */
-export async function readClaimPaper(orderId: number, facts: OrderFacts) {
-  const row = (await readClaim(orderId)) ?? null
-  return { row, paper: claimPaper(row ?? {}, facts) }
-}
-
-/** Stores what was changed on the sheet; what a colleague changed meanwhile stays. Answers false where there is no claim. */
-export const saveClaimPaper = (
-  orderId: number,
-  facts: OrderFacts,
-  before: ClaimPaper,
-  typed: ClaimPaper,
-): Promise<boolean> =>
-  saveWithRetry(async () => {
-    const row = await readClaim(orderId)
-    if (!row) return false
-    const { merged } = mergeEdits(before, typed, claimPaper(row, facts))
-    const sent = { num: row.num, ...sentClaimPaper(merged, row) }
-    await ask('PUT /assistanceClaimData/:num', sent, { silent: true })
-    return true
-  })

@@ -1,25 +1,32 @@
 import { shallowRef } from 'vue'
 import type { AssistiveClaim } from '@bridge/server'
-import { $dialog } from '@/core'
+import { $dialog, ask } from '@/core'
 import { useForm } from '@/shell/ui'
 import type { OrderFacts } from '../order-facts'
-import { claimPaper, readClaimPaper, saveClaimPaper, type ClaimPaper } from './claim-paper'
+import { CLAIM_LABELS, claimPaper, sentClaimPaper } from './claim-paper'
 
 /** The claim of an order on its paper; what is corrected there is stored with the claim. */
 export function useClaimPaper(orderId: number, facts: OrderFacts, stored: () => void) {
   /** Null as long as no claim has been entered. */
   const row = shallowRef<AssistiveClaim | null>(null)
-  let before: ClaimPaper = claimPaper({}, facts)
 
   const form = useForm({
-    comparesInSave: true,
-    async read() {
-      const claim = await readClaimPaper(orderId, facts)
-      row.value = claim.row
-      return (before = claim.paper)
+    async read(request) {
+      const { data } = await ask('GET /assistanceClaimData/:orderId', { orderId }, request)
+      row.value = data.at(0) ?? null
+      return claimPaper(row.value ?? {}, facts)
     },
-    async save(typed) {
-      if (row.value && (await saveClaimPaper(orderId, facts, before, typed))) return true
+    labels: CLAIM_LABELS,
+    async save(paper, request) {
+      const claim = row.value
+      if (claim) {
+        await ask(
+          'PUT /assistanceClaimData/:num',
+          { num: claim.num, ...sentClaimPaper(paper, claim) },
+          request,
+        )
+        return true
+      }
       const text = '저장할 청구 데이터가 없습니다. 먼저 청구 정보를 등록해주세요.'
       await $dialog.alert('warning', '알림', text, { button: '확인' })
       return false
