@@ -30,8 +30,16 @@ export { assertReadable, fileToBase64 } from './http/form-data'
 export * from './http/late-writes'
 export { fingerprintOf, pendingWrites } from './http/pending-writes'
 export { isOutcomeUnknown, isResponseLost, saveWithRetry } from './http/write'
+export { readKept, useKeptText } from './kept-text'
 export { abortPrevious, coalesce, latest } from './latest'
-export { DELETED_ELSEWHERE, mergeEdits, resolveConflicts, saveCompared, type Conflict } from './merge-edits'
+export {
+  compareEdits,
+  DELETED_ELSEWHERE,
+  mergeEdits,
+  resolveConflicts,
+  saveCompared,
+  type Conflict,
+} from './merge-edits'
 export { globalMessageSystem, type GlobalMessage, type MessageType, type NewMessage } from './message-centre'
 export { percentOf, wonDigits } from './money'
 export { goTo } from './navigation'

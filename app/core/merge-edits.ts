@@ -81,6 +81,22 @@ export interface Conflict {
   mine: unknown
 }
 
+/** `mergeEdits` for `saveCompared`, which asks about the fields by their `labels`. */
+export function compareEdits<Fields extends object>(
+  labels: Readonly<Record<keyof Fields, string>>,
+  base: Fields,
+  mine: Fields,
+  theirs: Fields,
+) {
+  const { merged, conflicts } = mergeEdits(base, mine, theirs)
+  const conflictOf = (name: keyof Fields): Conflict => ({
+    label: labels[name],
+    theirs: theirs[name],
+    mine: mine[name],
+  })
+  return { merged, conflicts: conflicts.map(conflictOf) }
+}
+
 /** Refuses an edit of a record that is no longer stored. */
 export const DELETED_ELSEWHERE = '다른 사용자가 이미 삭제한 내용입니다.'
 

@@ -37,7 +37,7 @@ const UNFINISHED_WORK = [
 ]
 const KEPT_ALWAYS = [...PREFERENCES, ...UNFINISHED_WORK]
 /** Unsaved input. */
-const DRAFTS = ['bulkOrder_', 'orderForm_', 'orderEdits_', 'orderRentalModal_']
+const DRAFTS = ['bulkOrder_', 'orderForm_', 'orderEdits_', 'orderRentalModal_', 'floorPlan_']
 const KEPT_ON_LOGIN_PAGE = [
   ...DRAFTS,
   'lastPrescriptionCheck_',

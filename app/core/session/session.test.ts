@@ -173,6 +173,7 @@ describe('purge', () => {
     bulkOrder_32: 'rows',
     act_extension_1_7: 'payment',
     orderRentalModal_7: 'memo',
+    'floorPlan_kim@32': 'shelves',
     orderPageState: '{}',
     oxygenClaimFormSections: '{}',
   }
@@ -182,7 +183,7 @@ describe('purge', () => {
     'dismissedNotiIds_lee',
     'act_extension_1_7',
   ]
-  const unfinished = ['bulkOrder_32', 'lastPrescriptionCheck_32', 'orderRentalModal_7']
+  const unfinished = ['bulkOrder_32', 'lastPrescriptionCheck_32', 'orderRentalModal_7', 'floorPlan_kim@32']
   test.each([
     ['logout', 'true', [...always, 'saveIdChecked', 'savedLoginId']],
     ['logout', '', always],

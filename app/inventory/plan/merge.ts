@@ -1,29 +1,66 @@
-import type { DrawingNode, WarehouseDrawing } from '@bridge/server'
+import type { BackgroundNode, DrawingNode, WarehouseDrawing } from '@bridge/server'
 import { mergeEdits } from '@/core'
-import { isGeneric, isShelf, nextId, writeDrawing } from './drawing'
-import { placedLocations } from './elements'
+import { isBackground, isGeneric, isLocation, isShelf, nextId, writeDrawing } from './drawing'
+import { assignLocationToCell, placedLocations } from './elements'
+import { GENERIC_SHAPE_TYPES } from './shapes'
 
-type Parts = Record<string, DrawingNode | string | null>
+export type Side = 'mine' | 'theirs'
+/** An element that two people have changed, or a place that both have put somewhere else. */
+export interface PlanConflict {
+  /** Differs as soon as one of them changes it again. */
+  key: string
+  name: string
+  removedBy: Side | null
+}
+
+interface Background {
+  url: string
+  node: BackgroundNode | undefined
+}
+type Part = DrawingNode | Background | null
+
+const BACKGROUND = 'background'
 
 /** A plan by its elements; one that is missing here but not elsewhere was removed. */
-const partsOf = (drawing: WarehouseDrawing, names: Iterable<string>): Parts => ({
-  ...Object.fromEntries([...names].map((name) => [name, null])),
-  ...Object.fromEntries(drawing.nodes.map((node) => [node.id, node])),
-  backgroundUrl: drawing.backgroundUrl,
-})
+const partsOf = ({ nodes, backgroundUrl: url }: WarehouseDrawing, names: Iterable<string>) =>
+  ({
+    ...Object.fromEntries([...names].map((name) => [name, null])),
+    ...Object.fromEntries(nodes.filter((node) => !isBackground(node)).map((node) => [node.id, node])),
+    [BACKGROUND]: url && { url, node: nodes.find(isBackground) },
+  }) as Record<string, Part>
 
-const countPlaces = (nodes: readonly DrawingNode[]) =>
-  nodes.reduce((count, node) => count + placedLocations([node]).size, 0)
+function nameOf(part: Part): string {
+  if (!part || !('id' in part)) return '배경 이미지'
+  if (isShelf(part)) return `선반 '${part.shelfName}'`
+  if (isLocation(part)) return `위치 ${part.location}`
+  if (isGeneric(part) && part.genericType === 'text') return `텍스트 '${part.textContent}'`
+  const shape = GENERIC_SHAPE_TYPES.find(({ key }) => isGeneric(part) && key === part.genericType)
+  return shape?.label.replace(/^\S+\s+/, '') ?? '도형'
+}
+
+const holderOf = (nodes: readonly DrawingNode[], place: string) =>
+  nodes.find((node) => placedLocations([node]).has(place))?.id
+
+/** Takes a place away from every element but one. */
+function leaveOnly(nodes: DrawingNode[], place: string, holder: string | undefined): DrawingNode[] {
+  const others = nodes.filter((node) => node.id !== holder)
+  for (const shelf of others.filter(isShelf)) {
+    const cell = Object.keys(shelf.cellMap).find((name) => shelf.cellMap[name] === place)
+    if (cell) assignLocationToCell(shelf, cell, '')
+  }
+  return nodes.filter((node) => node.id === holder || !isLocation(node) || node.location !== place)
+}
 
 /**
- * One plan out of two that were drawn at the same time from the same `base`: every element as whoever changed it left it.
- * Null when both changed the same element, or put the same place somewhere: then somebody has to decide.
+ * One plan out of two that were drawn at the same time from the same `base`: every element as the user who changed it left it.
+ * `chosen` decides about conflicts by their key. The plan can only be used if no `conflicts` remain.
  */
 export function mergeDrawings(
   base: WarehouseDrawing,
   mine: WarehouseDrawing,
   theirs: WarehouseDrawing,
-): WarehouseDrawing | null {
+  chosen: ReadonlyMap<string, Side> = new Map(),
+): { drawing: WarehouseDrawing; conflicts: PlanConflict[] } {
   const known = new Set(base.nodes.map(({ id }) => id))
   const taken = new Set(theirs.nodes.map(({ id }) => id))
   const [own, other] = [mine, theirs].map(writeDrawing)
@@ -33,12 +70,32 @@ export function mergeDrawings(
     const kind = isShelf(node) ? 'shelf' : isGeneric(node) ? 'generic' : null
     if (kind) node.id = nextId([...own.nodes, ...other.nodes], kind)
   }
-  const names = new Set([base, own, other].flatMap(({ nodes }) => nodes.map(({ id }) => id)))
+  const elements = [base, own, other].flatMap(({ nodes }) => nodes.filter((node) => !isBackground(node)))
+  const names = new Set(elements.map(({ id }) => id))
   const [before, here, there] = [base, own, other].map((drawing) => partsOf(drawing, names))
-  const { merged, conflicts } = mergeEdits(before, here, there)
+  const { merged, conflicts: changedByBoth } = mergeEdits(before, here, there)
+
+  const conflicts: PlanConflict[] = []
+  function decide(name: string, ours: unknown, others: unknown): Side {
+    const key = JSON.stringify([name, ours, others])
+    const side = chosen.get(key)
+    if (!side) conflicts.push({ key, name, removedBy: !ours ? 'mine' : !others ? 'theirs' : null })
+    return side ?? 'mine'
+  }
+  for (const id of changedByBoth) {
+    const [ours, others] = [here[id], there[id]]
+    if (decide(nameOf(ours ?? others), ours, others) === 'theirs') merged[id] = others
+  }
+
   const order = new Set([...own.nodes, ...other.nodes].map(({ id }) => id))
-  const nodes = [...order].map((id) => merged[id] as DrawingNode | null).filter((node) => node !== null)
-  const hasDoubles = countPlaces(nodes) > placedLocations(nodes).size
-  if (conflicts.length || hasDoubles) return null
-  return { ...own, nodes, backgroundUrl: merged.backgroundUrl as string | null }
+  let nodes = [...order].flatMap((id) => (merged[id] as DrawingNode | null | undefined) ?? [])
+  for (const place of placedLocations(nodes)) {
+    if (nodes.filter((node) => placedLocations([node]).has(place)).length < 2) continue
+    const [ours, others] = [own, other].map((drawing) => holderOf(drawing.nodes, place))
+    const side = decide(`위치 ${place}`, ours, others)
+    nodes = leaveOnly(nodes, place, side === 'mine' ? ours : others)
+  }
+  const background = merged[BACKGROUND] as Background | null
+  if (background?.node) nodes.unshift(background.node)
+  return { drawing: { ...own, nodes, backgroundUrl: background?.url ?? null }, conflicts }
 }

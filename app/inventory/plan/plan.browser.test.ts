@@ -12,7 +12,10 @@ function keepStock(server: TestServer) {
   records.add('stock_items', { name3: '거즈', location: '하-1', quantity: 7 })
   records.add('floor_plans', { name: '기본 도면', canvas_width: 1200, canvas_height: 800, nodes: first })
 }
-const { page, server, open, button, dialog } = await startPage({ at: '/order', records: keepStock })
+const { page, server, open, button, dialog, notice, signIn } = await startPage({
+  at: '/order',
+  records: keepStock,
+})
 
 const stored = (): DrawingNode[] => server.as().records.first('floor_plans', {})!.nodes
 /** As a colleague would meanwhile. */
@@ -20,6 +23,10 @@ const saveElsewhere = (nodes: object[]) =>
   server.ask('POST /saveDrawing', { name: '기본 도면', canvasWidth: 1200, canvasHeight: 800, nodes }, 'staff')
 
 const openPlan = () => open('warehouse-plan')
+async function closePlan() {
+  await page.keyboard.press('Escape')
+  await page.locator('.DrawingToolbar').waitFor({ state: 'detached' })
+}
 const press = (name: string) => button(name).click()
 const middle = async (element: Locator) => {
   const { x, y, width, height } = (await element.boundingBox())!
@@ -96,15 +103,26 @@ test('what a colleague has saved meanwhile stays; on the same shelf the user dec
 
   await saveElsewhere([{ ...mine, shelfName: 'B' }])
   await drag(page.locator('.ShelfElement header'), 20, 0)
+  const question = dialog('다른 직원이 먼저 저장했습니다')
   await press('저장')
-  await dialog('다른 직원이 먼저 저장했습니다').getByRole('button', { name: '취소' }).click()
+  await question.getByRole('button', { name: '취소' }).click()
   expect(stored()).toMatchObject([{ shelfName: 'B', x: mine.x }])
+  // The colleague's shelf stays, and so does the wall that he removed.
+  await page.locator('.ShapeElement .grip').click()
+  await drag(page.locator('.SelectionFrame'), 0, 50)
   await press('저장')
-  await press('저장된 도면 보기')
-  await page.locator('header', { hasText: 'B' }).waitFor()
+  await question.getByRole('tablist', { name: "선반 'A'" }).getByText('저장된 도면').click()
+  expect(await question.getByRole('button', { name: '저장', exact: true }).isDisabled()).toBe(true)
+  await question.getByRole('tablist', { name: '벽' }).getByText('내 도면').click()
+  await question.getByRole('button', { name: '저장', exact: true }).click()
+  await dialog('저장 완료').getByText('다른 직원이').waitFor()
+  await press('확인')
+  expect(stored()).toMatchObject([
+    { shelfName: 'B', x: mine.x },
+    { id: 'generic_9', y: 110, width: 150, height: 10 },
+  ])
   // Nothing is unsaved any more.
-  await page.keyboard.press('Escape')
-  await page.locator('.DrawingToolbar').waitFor({ state: 'detached' })
+  await closePlan()
 })
 
 test('a plan that could not be read cannot be saved over', async () => {
@@ -118,4 +136,43 @@ test('a plan that could not be read cannot be saved over', async () => {
   await drag(page.locator('.ShelfElement header'), 20, 0)
   server.next('POST /saveDrawing', { lost: true })
   await save()
+})
+
+test('small and thin elements are moved by their middle', async () => {
+  const wall = { isGeneric: true, genericType: 'wall', x: 500, y: 60, width: 150, height: 10, rotation: 0 }
+  await closePlan()
+  await saveElsewhere([...first, { ...wall, id: 'generic_1' }])
+  await openPlan()
+  for (let step = 0; step < 6; step++) await page.getByTitle('축소').click()
+  const parts = ['.ShapeElement .grip', '.ShelfElement header']
+  for (const part of parts) {
+    await page.locator(part).click()
+    await drag(page.locator('.SelectionFrame'), 0, 50)
+  }
+  await save()
+  const [shelf, moved] = [...stored()].sort((one, other) => one.x - other.x)
+  expect([shelf.width, shelf.height, moved.width, moved.height]).toEqual([160, 70, 150, 10])
+  expect(Math.min(shelf.y - 100, moved.y - 60)).toBeGreaterThan(100)
+})
+
+test('an unsaved plan outlives an expired session, and its picture a colleague without one', async () => {
+  await closePlan()
+  await saveElsewhere(first)
+  await openPlan()
+  await drag(page.locator('.ShelfElement header'), 20, 0)
+  for (const path of ['POST /saveDrawing', 'POST /refreshToken']) server.next(path, { refused: 401 })
+  await press('저장')
+  await dialog('로그인이 필요합니다').getByText('확인').click()
+  await signIn()
+  await page.waitForURL('**/order')
+  await openPlan()
+  await notice('저장하지 않은 도면을 불러왔습니다').waitFor()
+  const picture = { name: 'plan.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await page.locator('input[type=file]').setInputFiles(picture)
+  await dialog('업로드 완료').waitFor({ state: 'hidden' })
+  await server.ask('POST /deleteDrawingBackground', {}, 'staff')
+  await save()
+  expect(stored()).toMatchObject([{ isBackground: true }, { x: 120 }])
+  const { background_url } = (await server.ask('GET /getDrawing', {}, 'staff')).body.data
+  expect((await fetch(background_url)).status).toBe(200)
 })

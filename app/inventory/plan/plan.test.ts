@@ -244,26 +244,65 @@ test('two people who drew at the same time keep what both did', () => {
     nodes[1].x = 700
     addShelf(nodes, { name: '새 선반', rows: 1, cols: 1 }, middle)
   })
-  const merged = mergeDrawings(base, mine, theirs)!
+  const { drawing: merged } = mergeDrawings(base, mine, theirs)
   expect(merged.nodes.map((node) => [node.id, (node as ShelfNode).shelfName, node.x])).toEqual([
     ['shelf_1', 'A', 500],
     ['shelf_2', 'B', 700],
     ['shelf_4', '내 선반', 360],
     ['shelf_3', '새 선반', 360],
   ])
-  expect(isSameDrawing(mergeDrawings(base, base, theirs)!, theirs)).toBe(true)
-  // The same element, or the same place: somebody has to decide.
-  expect(
-    mergeDrawings(
+  expect(isSameDrawing(mergeDrawings(base, base, theirs).drawing, theirs)).toBe(true)
+
+  // Where both changed the same, one decision for each element; the rest of both stays.
+  const both = after((nodes) => {
+    nodes[0].x = 9
+    addShelf(nodes, { name: '새 선반', rows: 1, cols: 1 }, middle)
+    nodes.splice(1, 1)
+  })
+  const ours = after((nodes) => (nodes[0].x = nodes[1].x = 500))
+  const { conflicts } = mergeDrawings(base, ours, both)
+  expect(conflicts.map(({ name, removedBy }) => [name, removedBy])).toEqual([
+    ["선반 'A'", null],
+    ["선반 'B'", 'theirs'],
+  ])
+  const decided = mergeDrawings(
+    base,
+    ours,
+    both,
+    new Map([
+      [conflicts[0].key, 'theirs'],
+      [conflicts[1].key, 'mine'],
+    ]),
+  )
+  expect(decided.conflicts).toEqual([])
+  expect(decided.drawing.nodes.map(({ id, x }) => [id, x])).toEqual([
+    ['shelf_1', 9],
+    ['shelf_2', 500],
+    ['node_가-1', 0],
+    ['shelf_3', 360],
+  ])
+})
+
+test('a place that two people put somewhere else stands once, where one of them put it', () => {
+  const base = plan([{ id: 'shelf_1', isShelf: true, shelfName: 'A' }])
+  const [dropped, filled] = [structuredClone(base), structuredClone(base)]
+  addLocationNode(dropped.nodes, '나-1', { x: 1, y: 0 }, false)
+  assignLocationToCell(filled.nodes[0] as ShelfNode, '0_0', '나-1')
+  const { conflicts } = mergeDrawings(base, dropped, filled)
+  expect(conflicts).toMatchObject([{ name: '위치 나-1' }])
+  const ends = (['mine', 'theirs'] as const).map((side) => {
+    const { drawing, conflicts: open } = mergeDrawings(
       base,
-      mine,
-      after((nodes) => (nodes[0].x = 9)),
-    ),
-  ).toBeNull()
-  const drop = (x: number) => after((nodes) => addLocationNode(nodes, '나-1', { x, y: 0 }, false))
-  expect(mergeDrawings(base, drop(1), drop(2))).toBeNull()
-  const fill = after((nodes) => assignLocationToCell(nodes[0] as ShelfNode, '0_0', '나-1'))
-  expect(mergeDrawings(base, drop(1), fill)).toBeNull()
+      dropped,
+      filled,
+      new Map([[conflicts[0].key, side]]),
+    )
+    return [open.length, drawing.nodes.length, (drawing.nodes[0] as ShelfNode).cellMap]
+  })
+  expect(ends).toEqual([
+    [0, 2, {}],
+    [0, 1, { '0_0': '나-1' }],
+  ])
 })
 
 test('what lies on a shelf is told with its places', () => {

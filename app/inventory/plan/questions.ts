@@ -2,6 +2,8 @@ import type { DrawingNode, GenericNode, LocationStockSummary, ShelfNode } from '
 import { $dialog, $format } from '@/core'
 import AddShelfForm from './AddShelfForm.vue'
 import { isLocation, isShelf } from './drawing'
+import type { PlanConflict, Side } from './merge'
+import PlanConflicts from './PlanConflicts.vue'
 
 /** What the plan asks its user. Null and false: everything stays as it is. */
 
@@ -10,6 +12,14 @@ export const askShelf = () =>
     AddShelfForm,
     {},
     { title: '선반 추가', ok: '추가', focus: 'first' },
+  )
+
+/** Whose change stays, by the keys of the conflicts. */
+export const askSides = (conflicts: readonly PlanConflict[]) =>
+  $dialog.form<ReadonlyMap<string, Side>>(
+    PlanConflicts,
+    { conflicts },
+    { title: '다른 직원이 먼저 저장했습니다', ok: '저장', cancel: '취소', width: '560px' },
   )
 
 export async function mayRemove(node: DrawingNode): Promise<boolean> {

@@ -1,13 +1,29 @@
 import type { LocationStockSummary, WarehouseDrawing } from '@bridge/server'
-import { computed, reactive, ref, shallowRef } from 'vue'
-import { $dialog, ask, saveWithRetry, showFailure, withBusyDialog } from '@/core'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import {
+  $dialog,
+  $globalState,
+  $toast,
+  ask,
+  companyKey,
+  readKept,
+  saveCompared,
+  showFailure,
+  useKeptText,
+  useUnsaved,
+  withBusyDialog,
+} from '@/core'
 import { useQuery } from '@/shell/ui'
+import { freshPicture } from '../catalogue/stock-item'
 import { compareStockLocations } from '../stock-location'
 import { EMPTY_DRAWING, isBackground, isSameDrawing, readDrawing, writeDrawing } from './drawing'
 import { placedLocations } from './elements'
-import { mergeDrawings } from './merge'
+import { mergeDrawings, type Side } from './merge'
+import { askSides } from './questions'
 
 const silent = { silent: true }
+const KEEP_AFTER_MS = 500
+type Which = 'stored' | 'drawing'
 
 /** The size that a picture has by itself; it is drawn by the page, without the user's credentials. */
 async function naturalSize(url: string) {
@@ -40,6 +56,8 @@ export function usePlan() {
   let stored: WarehouseDrawing = EMPTY_DRAWING
   /** A picture lies on the server, whether or not the plan still names it. */
   let hasPicture = false
+  /** The picture that was uploaded here; the plan may not be stored yet. */
+  let uploaded: { image: File; url: string } | undefined
 
   async function readStored(): Promise<WarehouseDrawing> {
     const { data } = await ask('GET /getDrawing', {}, silent)
@@ -69,53 +87,101 @@ export function usePlan() {
     const codes = new Set([...data, ...placedLocations(read.nodes)])
     locations.value = [...codes].filter(Boolean).sort(compareStockLocations)
     show(read)
+    await restoreUnsaved()
     return read
   }, '도면을 불러오지 못했습니다.')
 
-  /** Takes along what somebody else has saved since; where both changed the same, the user decides. */
+  const isChanged = () => !plan.state && !isSameDrawing(drawing, stored)
+
+  // An unsaved plan outlives an expired session.
+  const keptKey = `floorPlan_${$globalState.id}@${companyKey()}`
+  const kept = useKeptText(keptKey, '도면', () => JSON.stringify({ stored, drawing }))
+  let keeping: ReturnType<typeof setTimeout> | undefined
+  async function keepUnsaved() {
+    clearTimeout(keeping)
+    keeping = undefined
+    if (isChanged()) await kept.save()
+    else kept.clear()
+  }
+  watch(drawing, () => (keeping ??= setTimeout(keepUnsaved, KEEP_AFTER_MS)))
+  function discard() {
+    clearTimeout(keeping)
+    kept.clear()
+  }
+  onScopeDispose(() => clearTimeout(keeping))
+  const unsaved = useUnsaved({ isChanged, isSaving: () => isSaving.value, discard })
+
+  /** The next save merges it with what colleagues have saved since. */
+  async function restoreUnsaved() {
+    const left = await readKept(
+      keptKey,
+      '도면',
+      (text) => JSON.parse(text) as Record<Which, WarehouseDrawing>,
+    )
+    if (!left) return
+    stored = left.stored
+    Object.assign(drawing, left.drawing)
+    $toast.info('저장하지 않은 도면을 불러왔습니다')
+  }
+
+  /** Takes along what colleagues have saved since; where both changed the same, the user decides. */
   async function joinOthers(): Promise<'alone' | 'joined' | 'stop'> {
-    const theirs = await readStored()
-    if (isSameDrawing(theirs, stored) || isSameDrawing(theirs, drawing)) return 'alone'
-    const joined = mergeDrawings(stored, drawing, theirs)
-    if (joined) {
-      show(theirs)
-      Object.assign(drawing, joined)
-      return 'joined'
+    const chosen = new Map<string, Side>()
+    for (;;) {
+      const theirs = await readStored()
+      if (isSameDrawing(theirs, stored) || isSameDrawing(theirs, drawing)) return 'alone'
+      const { drawing: joined, conflicts } = mergeDrawings(stored, drawing, theirs, chosen)
+      if (!conflicts.length) {
+        show(theirs)
+        Object.assign(drawing, joined)
+        return 'joined'
+      }
+      const sides = await askSides(conflicts)
+      if (!sides) return 'stop'
+      for (const [key, side] of sides) chosen.set(key, side)
     }
-    const answer = await $dialog.confirm({
-      kind: 'warning',
-      title: '다른 직원이 먼저 저장했습니다',
-      text: '같은 곳을 다른 직원도 바꾸었습니다. 내 도면으로 저장하면 그 직원이 바꾼 내용은 사라집니다.',
-      ok: '내 도면으로 저장',
-      other: '저장된 도면 보기',
-      danger: true,
-      focus: 'cancel',
-    })
-    if (answer === 'other') show(theirs)
-    return answer === 'ok' ? 'alone' : 'stop'
+  }
+
+  /** A colleague who saves a plan without a picture removes every picture from the server. */
+  async function restorePicture() {
+    if (!uploaded || drawing.backgroundUrl !== uploaded.url) return
+    const address = freshPicture(uploaded.url, Date.now())
+    const isStored = await naturalSize(address).then(Boolean, () => false)
+    if (isStored) return
+    const { data } = await ask('POST /uploadDrawingBackground', { image: uploaded.image }, silent)
+    uploaded.url = drawing.backgroundUrl = data.url
+  }
+
+  /** Once no plan names it any more, that of a colleague neither. */
+  async function removeLeftPicture() {
+    if (stored.backgroundUrl || !hasPicture) return
+    hasPicture = false
+    const { data } = await ask('GET /getDrawing', {}, silent)
+    if (!data?.background_url) await ask('POST /deleteDrawingBackground', {}, silent)
   }
 
   async function save() {
     if (plan.state || isSaving.value) return
     isSaving.value = true
+    let hasJoined = false
+    await keepUnsaved()
     try {
-      const others = await saveWithRetry(async () => {
-        const answer = await joinOthers()
-        if (answer === 'stop') return answer
-        const mine = writeDrawing(drawing)
-        await ask('POST /saveDrawing', mine, silent)
-        stored = mine
-        return answer
-      })
-      if (others === 'stop') return
-      // Only now does no plan name the picture any more.
-      if (!stored.backgroundUrl && hasPicture) {
-        hasPicture = false
-        await ask('POST /deleteDrawingBackground', {}, silent).catch((error) =>
-          console.error('배경 이미지 삭제 실패:', error.message),
-        )
-      }
-      const more = others === 'joined' ? '\n그 사이 다른 직원이 바꾼 내용도 함께 담았습니다.' : ''
+      const isSaved = await saveCompared(
+        async () => ({ others: await joinOthers(), conflicts: [] }),
+        async ({ others }, request) => {
+          if (others === 'stop') return false
+          hasJoined ||= others === 'joined'
+          await restorePicture()
+          const mine = writeDrawing(drawing)
+          await ask('POST /saveDrawing', mine, request)
+          stored = mine
+          return true
+        },
+      )
+      if (!isSaved) return
+      void keepUnsaved()
+      await removeLeftPicture().catch((error) => console.error('배경 이미지 삭제 실패:', error.message))
+      const more = hasJoined ? '\n그 사이 다른 직원이 바꾼 내용도 함께 담았습니다.' : ''
       const text = `도면이 성공적으로 저장되었습니다.${more}`
       void $dialog.alert('success', '저장 완료', text, { brief: !more })
     } catch (error) {
@@ -131,6 +197,7 @@ export function usePlan() {
         ask('POST /uploadDrawingBackground', { image }, silent),
       )
       hasPicture = true
+      uploaded = { image, url: data.url }
       await layBackground(drawing, data.url)
       void $dialog.alert('success', '업로드 완료', '배경 이미지가 적용되었습니다.', { brief: true })
     } catch (error) {
@@ -152,8 +219,10 @@ export function usePlan() {
     placed: computed(() => placedLocations(drawing.nodes)),
     state: computed(() => plan.state),
     isSaving,
-    get isChanged() {
-      return !plan.state && !isSameDrawing(drawing, stored)
+    async mayClose() {
+      const may = await unsaved.mayClose()
+      if (may) discard()
+      return may
     },
     save,
     uploadBackground,

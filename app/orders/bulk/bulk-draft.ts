@@ -1,6 +1,5 @@
-import { $globalState, companyKey, todayInKorea } from '@/core'
+import { $globalState, companyKey, readKept, todayInKorea, useKeptText } from '@/core'
 import { lineOfKept } from '../shared/line-sources'
-import { readKept, useKeptText } from '../shared/kept-text'
 import { noteStoredOrder } from '../shared/order-delivery'
 import { createEmptyRow, isBlank, isSent, isUntouched, type BulkOrderRow } from './bulk-row'
 

@@ -1,6 +1,5 @@
-import { $globalState, $toast, companyKey, useUnsaved } from '@/core'
+import { $globalState, $toast, companyKey, readKept, useKeptText, useUnsaved } from '@/core'
 import { lineOfKept } from '../shared/line-sources'
-import { readKept, useKeptText } from '../shared/kept-text'
 import { blankDraft, type OrderDraft } from './order-draft'
 
 /**

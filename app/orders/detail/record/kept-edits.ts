@@ -1,7 +1,6 @@
 import { onScopeDispose, watch, type ShallowRef } from 'vue'
-import { $globalState, $toast, companyKey, openScreen } from '@/core'
+import { $globalState, $toast, companyKey, openScreen, readKept, useKeptText } from '@/core'
 import type { OrderLine } from '../../shared/line'
-import { readKept, useKeptText } from '../../shared/kept-text'
 import { lineOfKept } from '../../shared/line-sources'
 import type { OrderFields } from '../../shared/order-fields'
 

@@ -1,4 +1,5 @@
-import { protectText, revealText, session } from '@/core'
+import { protectText, revealText } from './session/secrets'
+import { session } from './session/session'
 
 const SOON_MS = 500
 
