@@ -75,13 +75,22 @@ test('a save alters what was changed and nothing else', async () => {
   await field('해시태그').fill('소독, 멸균,')
   await page.keyboard.press('Enter')
   const { num } = stored('붕대')
+  await field('비고').fill('내 메모')
+  // A scan is typed into no field, the barcode's neither.
+  await field('바코드').focus()
+  await scan('8800000000003')
+  expect(await field('바코드').inputValue()).toBe('8800000000002')
   // With another name and barcode it is still the same item.
   const theirs = { name3: '탄력붕대', bcode: '8800000000009', note: '동료의 메모', price: 1800, quantity: 3 }
   server.as().records.change('stock_items', num, theirs)
+  const conflict = dialog('다른 곳에서 먼저 수정된 항목이 있습니다')
   await button('저장').dblclick()
+  await conflict.getByRole('row', { name: '비고 동료의 메모 내 메모' }).waitFor()
+  await button('이 내용으로 저장').click()
   await dialog('성공').getByText('확인').click()
   expect(stored('탄력붕대')).toMatchObject({
     ...theirs,
+    note: '내 메모',
     name4: 'B-5',
     hashtags: ['소독', '멸균'],
     location: 'A-1-2',
@@ -93,9 +102,12 @@ test('a save alters what was changed and nothing else', async () => {
   await field('대여가').fill('12,000')
   await page.keyboard.press('Escape')
   await dialog('저장하지 않고 닫을까요?').getByText('계속 작성').click()
+  server.as().records.change('stock_items', num, { price: 1900, price2: 11_000 })
   await field('대여가').press('Enter')
+  await conflict.getByRole('row', { name: '대여가 11000 12000' }).waitFor()
+  await button('이 내용으로 저장').click()
   await dialog('성공').getByText('확인').click()
-  expect(stored('붕대')).toMatchObject({ price: 1800, price2: 12_000, price3: 900 })
+  expect(stored('붕대')).toMatchObject({ price: 1900, price2: 12_000, price3: 900 })
   await page.keyboard.press('Escape')
   await row('붕대').getByText('(B-5)').waitFor()
 })
@@ -134,10 +146,13 @@ test('ticks and typed places survive the next search; what is out of sight is sa
   await gauze.getByLabel('재고위치 번호').fill('7')
   await places.getByText('(2 / 1)').waitFor()
   await places.getByRole('searchbox').fill('')
-  // A colleague has moved what is only ticked here.
+  // A colleague has moved both. One of them is only ticked here.
   server.as().records.change('stock_items', stored('붕대').num, { location: 'B-2-1' })
+  server.as().records.change('stock_items', stored('거즈').num, { location: '다-1' })
   await places.getByRole('button', { name: '저장' }).click()
   await dialog('저장 확인').getByText('저장', { exact: true }).click()
+  await page.getByRole('row', { name: '거즈 재고위치 다-1 나-7' }).waitFor()
+  await button('이 내용으로 저장').click()
   await dialog('저장 완료').getByText('확인').click()
   expect([stored('거즈').location, stored('붕대').location]).toEqual(['나-7', 'B-2-1'])
   await page.keyboard.press('Escape')

@@ -84,9 +84,9 @@ test.each([
   ['가-1', {}, '가-1'],
   ['창고', {}, '창고'],
   ['A-1-2', {}, 'A-1-2'],
-  ['A-1-2', { location2: '3' }, 'A-3'],
-  ['가-1', { location2: ' ' }, '가'],
-  ['가-1', { location1: '', location2: '' }, ''],
+  ['A-1-2', { place: { row: 'A', number: '3' } }, 'A-3'],
+  ['가-1', { place: { row: '가', number: ' ' } }, '가'],
+  ['가-1', { place: { row: '', number: '' } }, ''],
 ])('the place %s with %j is saved as "%s"', (location, typed, saved) => {
   const item = { num: 1, location }
   expect(withFields(item, { ...itemFieldsOf(item), ...typed }).location).toBe(saved)

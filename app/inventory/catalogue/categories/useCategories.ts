@@ -1,6 +1,16 @@
 import { computed, reactive, ref } from 'vue'
-import { $dialog, $getErrorMessage, ask, isReported, showFailure } from '@/core'
-import type { Subcategory } from './category-tree'
+import {
+  $dialog,
+  $getErrorMessage,
+  ask,
+  compareEdits,
+  DELETED_ELSEWHERE,
+  isReported,
+  RefusedPayload,
+  saveCompared,
+  showFailure,
+} from '@/core'
+import { fetchCategories, findCategory, subcategoriesOf, type Subcategory } from './category-tree'
 import { useCategoryName } from './useCategoryName'
 import { useCategoryTree } from './useCategoryTree'
 
@@ -14,6 +24,13 @@ interface Rename {
   parentId: number | null
   before: string
   name: string
+}
+
+async function compareName({ num, parentId, before }: Rename, name: string) {
+  const tree = await fetchCategories()
+  const stored = findCategory(parentId === null ? tree : subcategoriesOf(tree, parentId), num)
+  if (!stored) throw new RefusedPayload(DELETED_ELSEWHERE)
+  return compareEdits({ name: '카테고리 이름' }, { name: before }, { name }, { name: stored.name })
 }
 
 /** The category tree and what can be done to it. `onChange`: a category has another name, or is gone. */
@@ -71,12 +88,19 @@ export function useCategories(onChange: () => void) {
     alone(async () => {
       const rename = editing[level]
       if (!rename) return
-      const new_name = rename.name.trim()
-      if (!new_name) return $dialog.alert('warning', '오류', '카테고리 이름을 입력해주세요.')
+      const name = rename.name.trim()
+      if (!name) return $dialog.alert('warning', '오류', '카테고리 이름을 입력해주세요.')
       try {
         const { num: category_id, parentId: parent_id } = rename
-        const renamed = { category_level: level, category_id, parent_id, new_name }
-        await ask('PUT /updateCategory', renamed, { silent: true })
+        const isSaved = await saveCompared(
+          () => compareName(rename, name),
+          async ({ merged }, request) => {
+            const renamed = { category_level: level, category_id, parent_id, new_name: merged.name }
+            await ask('PUT /updateCategory', renamed, request)
+            return true
+          },
+        )
+        if (!isSaved) return
       } catch (error) {
         return showFailure(error, '카테고리 수정 중 오류가 발생했습니다.')
       }

@@ -53,6 +53,16 @@ export const setItemsOf = (rows: readonly SetRowDraft[], tree: ProductCategory[]
       price: row.price ?? 0,
     }))
 
+export interface SetContent {
+  name: string
+  categories: ProductSetItem[]
+}
+/** A stored set as it is sent. */
+export const setContentOf = (set: ProductSet): SetContent => ({
+  name: set.name,
+  categories: setItemsOf(rowsOfSet(set), []),
+})
+
 /** The rows to edit a set by; its categories come back as text. */
 export const rowsOfSet = ({ categories }: ProductSet): SetRowDraft[] =>
   categories?.length

@@ -1,11 +1,37 @@
 import { computed, ref } from 'vue'
 import type { ProductSet } from '@bridge/server'
-import { $dialog, ask, showFailure } from '@/core'
+import {
+  $dialog,
+  ask,
+  compareEdits,
+  DELETED_ELSEWHERE,
+  RefusedPayload,
+  saveCompared,
+  showFailure,
+} from '@/core'
 import { useForm, useList } from '@/shell/ui'
 import { useCategoryTree } from '../categories/useCategoryTree'
-import { blankRow, CUSTOM, isBlankRow, rowsOfSet, setItemsOf, type SetRowDraft } from './set-rows'
+import {
+  blankRow,
+  CUSTOM,
+  isBlankRow,
+  rowsOfSet,
+  setContentOf,
+  setItemsOf,
+  type SetContent,
+  type SetRowDraft,
+} from './set-rows'
 
 const LARGEST_ADDITION = 50
+
+const readSets = async (request: { silent: true }) => (await ask('GET /getSets', {}, request)).data
+
+async function compareSet(before: ProductSet, sent: SetContent) {
+  const stored = (await readSets({ silent: true })).find(({ id }) => id === before.id)
+  if (!stored) throw new RefusedPayload(DELETED_ELSEWHERE)
+  const labels = { name: '세트명', categories: '품목' }
+  return compareEdits(labels, setContentOf(before), sent, setContentOf(stored))
+}
 
 /** The company's sets, and the one that is being made or edited. */
 export function useSetEditor(onCreated: (set: ProductSet) => void) {
@@ -15,11 +41,13 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
   const mySets = useList({
     key: 'id',
     failed: '세트를 불러오지 못했습니다.',
-    read: async (_, request) => (await ask('GET /getSets', {}, request)).data,
+    read: (_, request) => readSets(request),
   })
   /** The button that has just added rows. */
   const activeButton = ref<'single' | 'multiple' | null>(null)
 
+  /** The stored set that is being edited, as it was when its edit began. */
+  let edited: ProductSet | undefined
   const set = useForm({
     fields: { id: null as number | null, name: '', rows: [blankRow()] },
     question: '작성 중인 세트를 닫을까요?',
@@ -29,8 +57,11 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     }),
     async save({ id, name, rows }, request) {
       const sent = { name: name.trim(), categories: setItemsOf(rows, categoryList.value) }
-      if (id) await ask('PUT /updateSet/:id', { id, ...sent }, request)
-      else onCreated((await ask('POST /createSet', sent, request)).data)
+      if (!id) return onCreated((await ask('POST /createSet', sent, request)).data)
+      return saveCompared(
+        () => compareSet(edited!, sent),
+        async ({ merged }, request) => void (await ask('PUT /updateSet/:id', { id, ...merged }, request)),
+      )
     },
     failed: (): string =>
       set.fields.id ? '세트 수정 중 오류가 발생했습니다.' : '세트 생성 중 오류가 발생했습니다.',
@@ -98,6 +129,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
   // Sets
   async function editSet(stored: ProductSet) {
     if (stored.id === set.fields.id || !(await set.mayClose())) return
+    edited = stored
     set.reset({ id: stored.id, name: stored.name, rows: rowsOfSet(stored) })
   }
 

@@ -138,8 +138,28 @@ test('one price of a name is stored with all its items; what the server refuses 
   ])
 })
 
+test('a price that a colleague has changed of any item of the name is asked about', async () => {
+  const sent = fakeServer({
+    'POST /getProducts': () => ({ contentsList: [items[0], { ...items[1], price3: 650 }] }),
+    'POST /productPriceUpdate': () => undefined,
+  })
+  const { all, type, press, asked } = open(PriceEditModal)
+  await type('[data-typed=supply] input', 0, '900')
+  const updates = () => sent.filter(([on]) => on === 'POST /productPriceUpdate').length
+  for (const answer of [null, 'ok']) {
+    await press('저장')
+    await asked('ok')
+    expect((dialogRequests.at(-1) as any).options.html).toMatch(/산소발생기 공급가.*650.*900/)
+    await asked(answer)
+    expect([updates(), all('.DialogCard tr.changed').length]).toEqual(answer ? [2, 0] : [0, 1])
+  }
+})
+
 test('ticked names get a target together; names with one target are one request', async () => {
-  const sent = fakeServer({ 'POST /productTargetUpdate': () => undefined })
+  const sent = fakeServer({
+    'POST /getProducts': () => ({ contentsList: items }),
+    'POST /productTargetUpdate': () => undefined,
+  })
   const { all, press, asked } = open(TargetEditModal)
   await press('선택 항목 적용')
   expect(await asked()).toEqual(['알림', '대상을 적용할 품목을 선택해주세요.'])
@@ -152,5 +172,5 @@ test('ticked names get a target together; names with one target are one request'
   await press('선택 항목 적용')
   await press('저장')
   await asked('ok')
-  expect(sent).toEqual([['POST /productTargetUpdate', { productIds: [1, 2, 3, 4], target: '대여' }]])
+  expect(sent.slice(1)).toEqual([['POST /productTargetUpdate', { productIds: [1, 2, 3, 4], target: '대여' }]])
 })

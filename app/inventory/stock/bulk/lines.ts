@@ -108,3 +108,8 @@ export function priceUpdate(item: ListedItem, line: PriceLine, before: PriceLine
     ...(isNewKind && { name2: line.kind }),
   }
 }
+
+export const withPrices = (item: ListedItem, update: ReturnType<typeof priceUpdate>): ListedItem => {
+  const { buyprice: price, rentprice: price2, supplyprice: price3, name2 = item.name2 } = update
+  return { ...item, price, price2, price3, name2 }
+}

@@ -15,41 +15,58 @@ const texts = [
 ]
 type TextField = (typeof texts)[number]
 
-/** What the edit mode changes; a place stands in two boxes. */
+/** What the edit mode changes. */
 export interface ItemFields extends Record<TextField, string> {
   name3: string
   size: string
   color: string
   bcode: string
-  location1: string
-  location2: string
+  place: { row: string; number: string }
   hashtags: string[]
 }
 
+export const ITEM_LABELS: Record<keyof ItemFields, string> = {
+  name0: '카테고리1',
+  name1: '카테고리2',
+  name3: '품목명',
+  name4: '모델명',
+  code: '등록코드',
+  target: '대상',
+  size: '사이즈',
+  color: '색상',
+  bcode: '바코드',
+  tax: '과세구분',
+  icode: '보험코드',
+  place: '재고 위치',
+  product_condition: '상태',
+  company: '거래처',
+  note: '비고',
+  hashtags: '해시태그',
+}
+
 export function itemFieldsOf(item: ListedItem): ItemFields {
-  const [location1, location2] = splitLocation(item.location)
+  const [row, number] = splitLocation(item.location)
   return {
     ...(Object.fromEntries(texts.map((name) => [name, item[name] ?? ''])) as Record<TextField, string>),
     name3: itemNameOf(item),
     size: sizeOf(item),
     color: colourOf(item),
     bcode: barcodeOf(item),
-    location1,
-    location2,
+    place: { row, number },
     hashtags: hashtagsOf(item),
   }
 }
 
 /** The place that the two boxes say; untouched it stays as it is stored, also where it has more parts. */
-function locationOf({ location1, location2 }: ItemFields, stored: ListedItem): string {
+function locationOf({ place: { row, number } }: ItemFields, stored: ListedItem): string {
   const [first, second] = splitLocation(stored.location)
-  const isUntouched = location1.trim() === first && location2.trim() === second
-  return isUntouched ? (stored.location ?? '') : joinLocation(location1, location2)
+  const isUntouched = row.trim() === first && number.trim() === second
+  return isUntouched ? (stored.location ?? '') : joinLocation(row, number)
 }
 
 /** The item with its changed fields, as a list would have it. */
 export function withFields(item: ListedItem, fields: ItemFields): ListedItem {
-  const { location1: _, location2: __, target, ...rest } = fields
+  const { place: _, target, ...rest } = fields
   const { bcode, color, size } = fields
   return {
     ...item,
@@ -65,7 +82,7 @@ export function withFields(item: ListedItem, fields: ItemFields): ListedItem {
  * order may be taking something in this very moment.
  */
 export function savedFieldsOf(item: ListedItem) {
-  const { location1: _, location2: __, hashtags, ...fields } = itemFieldsOf(item)
+  const { place: _, hashtags, ...fields } = itemFieldsOf(item)
   return { ...fields, location: item.location ?? '', hashtags: hashtags.join(',') }
 }
 /** A picture travels with the fields that are stored: what is being typed has not been saved. */

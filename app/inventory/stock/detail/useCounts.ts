@@ -1,6 +1,6 @@
 import type { ItemCount, ListedItem } from '@bridge/server'
 import { computed, reactive } from 'vue'
-import { $dialog, ask, showFailure, useUnsaved } from '@/core'
+import { $dialog, ask, saveCompared, showFailure, useUnsaved } from '@/core'
 import { pieceCountOf } from '../../catalogue/stock-item'
 import { countAfter, countOf, LEAST } from './item-fields'
 import type { StoredItem } from './useItem'
@@ -10,6 +10,12 @@ const FAILED: Record<ItemCount, string> = {
   pieces_per_box: '박스당 개수 수정 중 오류가 발생했습니다.',
   piece_quantity: '낱개수량 수정 중 오류가 발생했습니다.',
   safety: '안전재고수량 수정 중 오류가 발생했습니다.',
+}
+const LABELS: Record<ItemCount, string> = {
+  quantity: '수량',
+  pieces_per_box: '박스당 개수',
+  piece_quantity: '낱개수량',
+  safety: '안전재고수량',
 }
 const SAVED: Partial<Record<ItemCount, string>> = {
   pieces_per_box: '박스당 개수가 수정되었습니다.',
@@ -35,6 +41,34 @@ export function useCounts(item: StoredItem) {
     return { ...item.record, ...Object.fromEntries(fields) } as ListedItem
   })
 
+  /** Stores the count that `change` makes out of the stored one. False: the user cancelled. */
+  async function store(field: ItemCount, change: number): Promise<boolean> {
+    /** The attempt without a response. */
+    let last: { from: number; to: number } | undefined
+    return saveCompared(
+      async () => {
+        const stored = await item.readStored()
+        const from = countOf(stored, field)
+        const isStored = from === last?.to
+        const to = isStored ? from : countAfter(stored, field, change)
+        // Something was sold meanwhile, before or after the attempt.
+        const isUnclear = last && !isStored && from !== last.from
+        const conflicts = isUnclear ? [{ label: LABELS[field], theirs: from, mine: to }] : []
+        return { stored, from, to, isStored, conflicts }
+      },
+      async ({ stored, from, to, isStored }, request) => {
+        if (!isStored) {
+          last = { from, to }
+          await ask('POST /updateProductQuantities', { productId: item.num, [field]: to }, request)
+        }
+        const changed = { ...stored, [field]: to }
+        waiting[field] -= change
+        item.put({ ...changed, all_quantity: pieceCountOf(changed) })
+        return true
+      },
+    )
+  }
+
   let sending: Promise<boolean> | undefined
   useUnsaved({ isSaving: () => Object.values(waiting).some(Boolean) })
 
@@ -43,21 +77,16 @@ export function useCounts(item: StoredItem) {
     for (;;) {
       const field = (Object.keys(waiting) as ItemCount[]).find((name) => waiting[name])
       if (!field) return isStored
-      const change = waiting[field]
-      try {
-        const stored = await item.readStored()
-        const count = countAfter(stored, field, change)
-        await ask('POST /updateProductQuantities', { productId: item.num, [field]: count }, { silent: true })
-        const changed = { ...stored, [field]: count }
-        waiting[field] -= change
-        item.put({ ...changed, all_quantity: pieceCountOf(changed) })
-      } catch (error) {
-        // Later presses looked at a number that never came about.
-        waiting[field] = 0
-        isStored = false
-        void item.load()
-        await showFailure(error, '오류', FAILED[field])
-      }
+      const failure = await store(field, waiting[field]).then(
+        (isDone) => !isDone && 'canceled',
+        (error: unknown) => error,
+      )
+      if (!failure) continue
+      // Later presses looked at a number that never came about.
+      waiting[field] = 0
+      isStored = false
+      void item.load()
+      if (failure !== 'canceled') await showFailure(failure, '오류', FAILED[field])
     }
   }
   /** From what is shown to another count. Answers whether it has been stored. */

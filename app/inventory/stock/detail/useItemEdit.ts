@@ -1,25 +1,34 @@
 import { reactive, ref, watch } from 'vue'
 import { $dialog, ask, mergeEdits } from '@/core'
 import { useForm } from '@/shell/ui'
-import { itemFieldsOf, savedFieldsOf, withFields, type ItemFields } from './item-fields'
+import { barcodeOf } from '../../catalogue/stock-item'
+import { ITEM_LABELS, itemFieldsOf, savedFieldsOf, withFields, type ItemFields } from './item-fields'
 import { isFreeBarcode } from './useBarcode'
 import type { StoredItem } from './useItem'
 
-/** The descriptive fields, changed together and saved as a whole. What was not touched stays as it is stored by then. */
+/** The descriptive fields, changed together and saved as a whole. */
 export function useItemEdit(item: StoredItem) {
   const isEditMode = ref(false)
-  let read = itemFieldsOf(item.record)
+  let stored = item.record
+  let base = itemFieldsOf(stored)
 
   const form = useForm({
-    fields: read,
+    fields: base,
+    async read() {
+      stored = await item.readStored()
+      return itemFieldsOf(stored)
+    },
+    labels: ITEM_LABELS,
     // The list shows no item without one.
     required: ['name3'],
     async save(fields: ItemFields, request) {
-      if (fields.bcode && fields.bcode !== read.bcode && !(await isFreeBarcode(fields.bcode, item.num)))
+      if (
+        fields.bcode &&
+        fields.bcode !== barcodeOf(stored) &&
+        !(await isFreeBarcode(fields.bcode, item.num))
+      )
         return false
-      const stored = await item.readStored()
-      const { merged } = mergeEdits(read, fields, itemFieldsOf(stored))
-      const changed = withFields(stored, merged)
+      const changed = withFields(stored, fields)
       const { imageError } = await ask(
         'POST /updateProducts/:num',
         { num: item.num, ...savedFieldsOf(changed) },
@@ -38,16 +47,18 @@ export function useItemEdit(item: StoredItem) {
   })
 
   function begin() {
-    read = itemFieldsOf(item.record)
-    form.reset(read)
+    base = itemFieldsOf(item.record)
+    form.reset(base)
   }
   // Beside the form the barcode can be deleted and the item read anew: what was typed stays.
   watch(
     () => item.record,
-    () => {
-      const { merged } = mergeEdits(read, { ...form.fields }, itemFieldsOf(item.record))
-      begin()
-      if (isEditMode.value) Object.assign(form.fields, merged)
+    (record) => {
+      if (!isEditMode.value) return begin()
+      const next = mergeEdits(base, { ...form.fields }, itemFieldsOf(record))
+      base = next.base
+      form.reset(base)
+      Object.assign(form.fields, next.merged)
     },
   )
 

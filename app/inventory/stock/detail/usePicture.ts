@@ -1,6 +1,6 @@
 import type { ListedItem } from '@bridge/server'
 import { onScopeDispose, reactive, ref } from 'vue'
-import { $dialog, ask, openScreen, showFailure } from '@/core'
+import { $dialog, ask, openScreen, overwrite, showFailure } from '@/core'
 import { itemNameOf, ownPictureOf } from '../../catalogue/stock-item'
 import { identifierOf, pictureFieldsOf } from './item-fields'
 import type { StoredItem } from './useItem'
@@ -30,7 +30,7 @@ export function usePicture(item: StoredItem) {
   async function store(picture: { image: File } | { imageUrl: string; imageTitle: string }) {
     const stored = await item.readStored()
     const wanted = { num: item.num, ...pictureFieldsOf(stored), ...picture }
-    const reply = await ask('POST /updateProducts/:num', wanted, silent)
+    const reply = await ask('POST /updateProducts/:num', wanted, overwrite)
     time.value = Date.now()
     return { ...reply, stored }
   }

@@ -1,15 +1,20 @@
 import type { ListedItem } from '@bridge/server'
 import { computed, reactive, ref } from 'vue'
-import { $dialog, ask, showFailure, useUnsaved } from '@/core'
+import { $dialog, ask, compareEdits, saveCompared, showFailure, useUnsaved } from '@/core'
 import { PRICES, wonOf } from '../../catalogue/stock-item'
 import type { StoredItem } from './useItem'
 
 type PriceKey = (typeof PRICES)[number]['key']
+const eachPrice = <Value>(valueOf: (price: (typeof PRICES)[number]) => Value) =>
+  Object.fromEntries(PRICES.map((price) => [price.key, valueOf(price)])) as Record<PriceKey, Value>
+const LABELS = eachPrice(({ label }) => label)
 
 /** Each price has a field of its own; one save sends those that are open, the others stay as they are stored. */
 export function usePrices(item: StoredItem) {
   /** What stands in the open fields. */
   const typed = reactive<Partial<Record<PriceKey, number | null>>>({})
+  /** The stored prices when their fields were opened. */
+  const opened: Partial<Record<PriceKey, number>> = {}
   const isSaving = ref(false)
   const isOpen = (key: PriceKey) => key in typed
   const isChanged = computed(() =>
@@ -21,14 +26,24 @@ export function usePrices(item: StoredItem) {
     if (isSaving.value || !Object.keys(sent).length) return
     isSaving.value = true
     try {
-      const stored = await item.readStored()
-      const priceOf = (key: PriceKey) => (key in sent ? (sent[key] ?? 0) : wonOf(stored[key]))
-      const prices = { price: priceOf('price'), price2: priceOf('price2'), price3: priceOf('price3') }
-      const { price: buyprice, price2: rentprice, price3: supplyprice } = prices
-      const wanted = { b_product_id: item.num, buyprice, rentprice, supplyprice }
-      await ask('POST /productPriceUpdate', wanted, { silent: true })
-      for (const key of Object.keys(sent) as PriceKey[]) delete typed[key]
-      item.put({ ...stored, ...prices } satisfies ListedItem)
+      const isSaved = await saveCompared(
+        async () => {
+          const stored = await item.readStored()
+          const theirs = eachPrice(({ key }) => wonOf(stored[key]))
+          const base = eachPrice(({ key }) => (key in sent ? opened[key]! : theirs[key]))
+          const mine = eachPrice(({ key }) => (key in sent ? (sent[key] ?? 0) : theirs[key]))
+          return { stored, ...compareEdits(LABELS, base, mine, theirs) }
+        },
+        async ({ stored, merged }, request) => {
+          const { price: buyprice, price2: rentprice, price3: supplyprice } = merged
+          const wanted = { b_product_id: item.num, buyprice, rentprice, supplyprice }
+          await ask('POST /productPriceUpdate', wanted, request)
+          for (const key of Object.keys(sent) as PriceKey[]) delete typed[key]
+          item.put({ ...stored, ...merged } satisfies ListedItem)
+          return true
+        },
+      )
+      if (!isSaved) return
     } catch (error) {
       return await showFailure(error, '오류', '가격 업데이트 중 오류가 발생했습니다.')
     } finally {
@@ -41,7 +56,10 @@ export function usePrices(item: StoredItem) {
     typed,
     isSaving,
     isOpen,
-    open: (key: PriceKey) => (typed[key] = wonOf(item.record[key]) || null),
+    open(key: PriceKey) {
+      opened[key] = wonOf(item.record[key])
+      typed[key] = opened[key] || null
+    },
     type: (key: PriceKey, price: number | null) => void (typed[key] = price),
     cancel: (key: PriceKey) => delete typed[key],
     updateProduct,

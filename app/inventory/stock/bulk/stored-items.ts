@@ -1,0 +1,51 @@
+import type { ListedItem } from '@bridge/server'
+import { ask, compareEdits, type Conflict } from '@/core'
+import type { BulkLine } from './lines'
+
+/**
+ * The items behind the lines of a bulk table, as they are stored. A line shows only the first item of its name, so that each
+ * item is compared by itself.
+ */
+export function useStoredItems<Fields extends object>(
+  items: readonly ListedItem[],
+  labels: Readonly<Record<keyof Fields, string>>,
+  valuesOf: (item: ListedItem) => Fields,
+) {
+  /** As the table has shown or stored them. */
+  const known = new Map(items.map((item) => [item.num, item]))
+  let now: ReadonlyMap<number, ListedItem> = known
+
+  async function read(category: string) {
+    const { contentsList } = await ask(
+      'POST /getProducts',
+      { page: 0, search: '', category },
+      { silent: true },
+    )
+    return new Map(contentsList.map((item) => [item.num, item]))
+  }
+
+  return {
+    /** The item as it was read by the last `compare`. */
+    current: (item: ListedItem): ListedItem => now.get(item.num) ?? item,
+    /** Reads the items again. `change` returns an item as its line is going to store it. */
+    async compare<Line extends BulkLine>(
+      lines: readonly Line[],
+      change: (item: ListedItem, line: Line) => ListedItem,
+    ) {
+      const categories = new Set(items.map(({ name0 }) => name0))
+      now = await read(categories.size === 1 ? (items[0].name0 ?? '') : '')
+      const conflictsOf = (line: Line, num: number): Conflict[] => {
+        const stored = now.get(num)
+        if (!stored) return []
+        const [base, mine, theirs] = [known.get(num)!, change(stored, line), stored].map(valuesOf)
+        const { conflicts } = compareEdits(labels, base, mine, theirs)
+        return conflicts.map((one) => ({ ...one, label: `${line.name} ${one.label}` }))
+      }
+      const conflicts = lines.flatMap((line) => line.items.flatMap(({ num }) => conflictsOf(line, num)))
+      // Several items of a name have mostly the same values.
+      return { conflicts: [...new Map(conflicts.map((one) => [JSON.stringify(one), one])).values()] }
+    },
+    /** The item is stored like this now. */
+    put: (item: ListedItem) => void known.set(item.num, item),
+  }
+}

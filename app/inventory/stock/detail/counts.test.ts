@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import type { ListedItem } from '@bridge/server'
+import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { $dialog } from '@/core'
+import { fakeServer, networkError } from '@/testing/fake-server'
+import { useCounts } from './useCounts'
+import type { StoredItem } from './useItem'
+
+test.each([
+  ['has arrived: it is not sent again', true, 0, null, 21, 1],
+  ['did not arrive: it is sent again', false, 0, null, 21, 2],
+  ['and three were sold: the user keeps the stored count', true, 3, null, 18, 1],
+  ['and three were sold: the user counts one more', false, 3, 'ok', 18, 2],
+] as const)('a count without a response %s', async (_, hasArrived, sold, answer, expected, requests) => {
+  let quantity = 20
+  const asked = fakeServer({
+    'POST /updateProductQuantities': ({ quantity: sent }) => {
+      const isFirst = asked.length === 1
+      if (!isFirst || hasArrived) quantity = sent!
+      if (!isFirst) return {}
+      quantity -= sold
+      throw networkError()
+    },
+  })
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+  const record: ListedItem = { num: 1, type: '낱개', quantity }
+  const item = {
+    num: 1,
+    record,
+    readStored: async () => ({ ...record, quantity }),
+    put: (stored: ListedItem) => Object.assign(record, stored),
+    load: async () => {},
+  } as unknown as StoredItem
+  const counts = effectScope().run(() => useCounts(item))!
+  counts.step('quantity', 1)
+  await counts.settled()
+  expect([quantity, asked.length, question.mock.calls.length]).toEqual([expected, requests, sold ? 1 : 0])
+  vi.restoreAllMocks()
+})
