@@ -80,6 +80,20 @@ test('a device that meanwhile went to another patient is shown anew before anyth
   expect(card.fields.oxygenStart).toBe('2026-03-02')
 })
 
+test('a device of a running rental becomes free only after a question that names the renter', async () => {
+  const asked = fakeServer({
+    'GET /getOxygenList': () => ({ data: [device] }),
+    'POST /updateOxygen': () => ({}),
+  })
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValueOnce('ok')
+  const card = scope.run(() => useDevice(device, () => {}))!
+  card.fields.status = '0'
+  await card.save()
+  expect([asked.length, question.mock.lastCall![0].text]).toEqual([0, expect.stringContaining("'유명희'")])
+  await card.save()
+  expect(asked[1]).toMatchObject(['POST /updateOxygen', { oxy_status: '0', oxy_rental_name: null }])
+})
+
 test('a date that a colleague changed too is asked about, and stays typed after a no', async () => {
   let stored = { ...device }
   const asked = fakeServer({ 'GET /getOxygenList': () => ({ data: [stored] }) })

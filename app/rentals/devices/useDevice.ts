@@ -3,8 +3,11 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import {
   $dialog,
   ask,
+  isDemoAccount,
+  isRentedOut,
   mergeEdits,
   onPageEvents,
+  renterOf,
   saveCompared,
   showFailure,
   type Conflict,
@@ -52,9 +55,26 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
   // Its order is opened from the card, and the device may come back there.
   onPageEvents({ 'refresh-oxygen-patients': show })
 
+  /** A free device can be rented out again, although its order goes on. */
+  async function mayFree(): Promise<boolean> {
+    if (isOut.value || !isRentedOut(device.value)) return true
+    const renter = isDemoAccount() ? '○○○' : renterOf(device.value)
+    const answer = await $dialog.confirm({
+      kind: 'warning',
+      title: '대여 중인 기기입니다',
+      text: `'${renter}' 고객이 대여 중입니다. 대여가능으로 바꾸면 다른 고객에게 대여할 수 있습니다.`,
+      ok: '대여가능으로 변경',
+      cancel: '취소',
+      danger: true,
+      focus: 'cancel',
+    })
+    return answer === 'ok'
+  }
+
   async function save() {
     const missing = deviceFault(device.value, fields)
     if (missing) return void $dialog.alert('warning', '입력 오류', missing)
+    if (!(await mayFree())) return
     let fault = '수정 중 오류가 발생했습니다.'
     isSaving.value = true
     try {
