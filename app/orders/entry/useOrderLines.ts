@@ -2,11 +2,11 @@ import type { ScannedItem } from '@bridge/server'
 import { computed, nextTick, reactive } from 'vue'
 import { $dialog, $toast, ask, todayInKorea } from '@/core'
 import {
-  addPiece,
   isOneDevice,
   isSameItem,
   lineTotal,
   mixesTrades,
+  scanPiece,
   tradeFaultOf,
   type OrderLine,
 } from '../shared/line'
@@ -86,7 +86,7 @@ export function useOrderLines(draft: OrderDraft) {
     const same = lines.find((line) => line.trade === scanned.trade && isSameItem(line.item, scanned.item))
     if (same && isOneDevice(scanned.item)) {
       $toast.info('이미 추가된 산소발생기입니다', code)
-    } else if (same ? addPiece(same, scanned.units[0]) : handleProductDetail(scanned)) {
+    } else if (same ? scanPiece(same, scanned.units[0]) : handleProductDetail(scanned)) {
       $toast.success('바코드 스캔 성공', nameOfMatch(match))
     }
   }

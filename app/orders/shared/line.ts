@@ -138,6 +138,19 @@ export function addPiece(line: OrderLine, piece: Partial<Unit> = {}): boolean {
   return true
 }
 
+/** How many pieces were scanned of a line that came without barcodes and has one entry for all. */
+const scans = new WeakMap<OrderLine, number>()
+
+/** A scanned piece is one that is ordered already and was not scanned yet, else one more. */
+export function scanPiece(line: OrderLine, piece: Unit): boolean {
+  const isFirst = !hasUnits(line) && line.units.some(({ barcode }) => !barcode)
+  const count = isFirst ? 0 : scans.get(line)
+  const isMeant = Boolean(count) && count! < line.quantity
+  if (!isMeant && !addPiece(line, piece)) return false
+  if (count !== undefined) scans.set(line, count + 1)
+  return true
+}
+
 export const lineTotal = ({ price, quantity }: OrderLine): number => price * quantity
 
 /** What the customer has and pays for: a collected line counts no more, though its quantity is below zero. */

@@ -1,5 +1,14 @@
 import { describe, expect, test } from 'vitest'
-import { addPiece, isSameItem, setQuantity, settleQuantity, sumOfLines, type OrderLine } from './line'
+import {
+  addPiece,
+  emptyUnit,
+  isSameItem,
+  scanPiece,
+  setQuantity,
+  settleQuantity,
+  sumOfLines,
+  type OrderLine,
+} from './line'
 import {
   copyLines,
   itemOfInsured,
@@ -215,6 +224,17 @@ describe('a quantity', () => {
     settleQuantity(line)
     setQuantity(line, 2)
     expect(line.units.map(({ barcode }) => barcode)).toEqual(['B', 'B'])
+  })
+
+  test.each([
+    ['three packs without a barcode are the first three scans', '', [3, 3, 3, 4, 5]],
+    ['a pack with its barcode is there already', '880', [4, 5, 6, 7, 8]],
+  ])('%s', (_, barcode, quantities) => {
+    const line = { ...stock(strips), units: [emptyUnit({ barcode })] }
+    setQuantity(line, 3)
+    const scan = () => scanPiece(line, emptyUnit({ barcode: '880' })) && line.quantity
+    expect(quantities.map(scan)).toEqual(quantities)
+    expect(line.units).toEqual([emptyUnit({ barcode: '880' })])
   })
 
   test.each<[string, OrderLine, unknown, number]>([
