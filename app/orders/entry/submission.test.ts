@@ -84,6 +84,31 @@ test.each<[string, 'ok' | 'other' | null, string[]]>([
   expect([asked, onSaved.mock.calls.length]).toEqual([requests, answer ? 1 : 0])
 })
 
+test.each([
+  ['kept back', null, 0],
+  ['stored on request', 'ok', 1],
+] as const)('an order with an item that a colleague has deleted is %s', async (_, answer, stored) => {
+  fakeServer({
+    'POST /getProducts': ({ search }) => ({ contentsList: search ? [] : [{ num: 1_000_002 }] }),
+    'POST /order': (order) => {
+      orders.push({ ...order })
+      return { orderId: 7 }
+    },
+  })
+  question.mockResolvedValue(answer)
+  const { submission } = formWith((draft) => {
+    draft.client_data_obj.number = ''
+    const items = [
+      { num: 1_000_001, name3: '침대' },
+      { num: 1_000_002, name3: '거즈' },
+    ]
+    draft.store_products.splice(0, 1, ...items.map((item) => lineOfItem(itemOfStock(item))))
+  })
+  await submission.submitOrder()
+  expect(question.mock.calls[0][0].text).toContain('\n침대\n')
+  expect(orders).toHaveLength(stored)
+})
+
 test('a new customer is registered with the postcode of the address', async () => {
   question.mockResolvedValue('ok')
   const place = { postcode1: '04524', address1: '서울 중구 1' }

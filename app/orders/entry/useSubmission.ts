@@ -18,6 +18,7 @@ import { plainPhone, type RentalType } from '../shared/order-record'
 import { aboutOne, CUSTOMER_TYPES, registerNewClients } from '../shared/register-clients'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
+import { mayOrderDeleted } from './deleted-items'
 import { toDiabetesClaim, toOrderRecord, type DiabetesResults } from './order-body'
 import type { OrderDraft } from './order-draft'
 import { faultOf, kindOfPrescription, ORDER_BUTTONS, type Fault } from './order-faults'
@@ -111,6 +112,7 @@ export function useSubmission(form: {
 
   async function processOrder(kind: RentalType): Promise<void> {
     if (!draft.store_products.length) return refuse('주문할 품목이 없습니다. 품목을 추가해주세요.')
+    if (!(await mayOrderDeleted(draft.store_products))) return
     // A memo line that was typed and not entered yet belongs to the order, too.
     form.commentAdd()
     await form.offerNameTagSplit()
