@@ -3,7 +3,7 @@ import { barcodeScannerDetector } from '@/core'
 import type { List } from '@/shell/ui'
 
 /** While the window that says so is open, a scan becomes no value and presses no button, wherever the cursor is. */
-function takeScans(onScan: (code: string) => void) {
+export function takeScans(onScan: (code: string) => void) {
   onScopeDispose(barcodeScannerDetector.attach({ swallowKeys: true, inFields: true, onScan }))
 }
 

@@ -7,6 +7,7 @@ import {
   firstNoteOf,
   purchaseRowOf,
   shopOrderOf,
+  shopAmountOf,
   totalAmountOf,
   vendorsOf,
 } from './purchase/purchase-lines'
@@ -194,6 +195,11 @@ describe('a purchase', () => {
     [{ unitprice: '', buyprice: 5000 }, 0],
     [{ price: 'x', quantity: 'y' }, 0],
   ])('%j costs %i won', (more, amount) => expect(totalAmountOf([line(more)])).toBe(amount))
+
+  test("takes the shop's price from the balance, not the customer's", () => {
+    const lines = [line({ unitprice: 27_000, shopPrice: 21_600, quantity: 50 }), line({ unitprice: 500 })]
+    expect([totalAmountOf(lines), shopAmountOf(lines)]).toEqual([1_350_500, 1_080_500])
+  })
 
   test('reads lines as they come', () => {
     expect([amountIn('1,234,000'), amountIn('원'), amountIn(null)]).toEqual([1_234_000, null, null])

@@ -3,7 +3,7 @@ import { placeholderPicture } from '../../../server/sites/placeholder-picture'
 import { startPage } from '../../testing/start-page'
 
 /** Items, categories, sets and purchases from the empty form to the server or the host. */
-const { page, server, origin, open, button, field, notice } = await startPage()
+const { page, server, origin, open, button, field, notice, scan } = await startPage()
 const dialog = (title: string | RegExp) => page.getByRole('dialog', { name: title })
 beforeEach(async () => {
   await page.goto(origin)
@@ -36,6 +36,10 @@ test('a new item in a new category: nothing is lost on the way, and it is stored
   ] as const) {
     await page.getByLabel(name).fill(value)
   }
+  // A scan is the barcode, wherever the cursor is.
+  await page.getByLabel(/^낱개 수량/).focus()
+  await scan('8809876543210')
+  expect(await page.getByLabel(/^바코드/).inputValue()).toBe('8809876543210')
   expect(await page.getByLabel(/^합계 수량/).inputValue()).toBe('34')
   await page.getByText('대여', { exact: true }).click()
   await page.getByPlaceholder('#태그 입력 후 Enter').fill('#보행')
@@ -64,6 +68,7 @@ test('a new item in a new category: nothing is lost on the way, and it is stored
       all_quantity: 34,
       target: '대여',
       hashtags: ['보행'],
+      bcode: '8809876543210',
     },
   ])
   expect(contentsList[0].imageUrl).toBeTruthy()
@@ -92,17 +97,44 @@ test('a set is filled from the stock, and keeps its lines when one letter is cor
 
   await page.locator('article', { hasText: '퇴원 세트' }).getByLabel('세트 수정').click()
   await field('품목명').last().fill('안내문 1부')
+  const { id, categories } = server.as().records.first('product_sets', { name: '퇴원 세트' })!
+  const gloves = { id: 3, name: '장갑', category: '', quantity: 1, price: 100 }
+  server.as().records.change('product_sets', id, { name: '퇴원', categories: [...categories, gloves] })
+  await field('세트명').fill('퇴원 세트 (대)')
   await button('세트 수정하기').click()
+  await page.getByRole('row', { name: '세트명 퇴원 퇴원 세트 (대)' }).waitFor()
+  await button('이 내용으로 저장').click()
   await dialog('성공').getByText('확인').click()
   const sets = (await server.ask('GET /getSets', {}, 'admin')).body.data
-  expect(sets.filter((set: any) => set.name === '퇴원 세트')).toMatchObject([
+  expect(sets.filter((set: any) => set.name === '퇴원 세트 (대)')).toMatchObject([
     {
       categories: [
         { name: expect.stringContaining('혈당측정검사지'), price: 15_000 },
         { name: '안내문 1부', price: 0, category: '당뇨용품' },
+        { name: '장갑', price: 100 },
       ],
     },
   ])
+})
+
+test('a category keeps the name that a colleague has just given it, unless the user insists', async () => {
+  const { records } = server.as()
+  const { num } = records.add('categories', { name: '침구', parent: null })
+  await open('product-category')
+  const line = page.locator('.CategoryRow', { hasText: '침구' })
+  await line.getByTitle('이름 변경').click()
+  await page.getByPlaceholder('카테고리 이름').fill('침구류')
+  records.change('categories', num, { name: '침대' })
+  await page.keyboard.press('Enter')
+  await page.getByRole('row', { name: '카테고리 이름 침대 침구류' }).waitFor()
+  await dialog(/먼저 수정된/)
+    .getByRole('button', { name: '취소' })
+    .click()
+  expect(records.get('categories', num)!.name).toBe('침대')
+  await page.getByTitle('저장').click()
+  await button('이 내용으로 저장').click()
+  await dialog('성공').getByText('확인').click()
+  expect(records.get('categories', num)!.name).toBe('침구류')
 })
 
 test('a purchase brings two options of one product to the shop, once the balance allows it', async () => {

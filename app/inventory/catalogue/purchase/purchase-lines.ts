@@ -15,6 +15,8 @@ export interface PurchaseLine {
   unitprice?: unknown
   buyprice?: unknown
   price?: unknown
+  /** The shop's price for one when the item was picked. `unitprice` is what the customer pays. */
+  shopPrice?: number | null
   /** One entry per unit, or one text for all. */
   notes?: unknown
   isCatalogItem?: boolean
@@ -52,6 +54,10 @@ export const purchaseRowOf = (line: PurchaseLine) => ({
 
 export const totalAmountOf = (lines: readonly PurchaseLine[]): number =>
   Math.round(lines.reduce((sum, line) => sum + purchaseRowOf(line).amount, 0))
+
+/** What the shop takes from the balance, as far as its prices are known. */
+export const shopAmountOf = (lines: readonly PurchaseLine[]): number =>
+  totalAmountOf(lines.map((line) => ({ ...line, unitprice: line.shopPrice ?? line.unitprice })))
 
 /** The request that stands in the order already. */
 export function firstNoteOf({ notes }: PurchaseLine): string {

@@ -30,6 +30,7 @@ export const purchaseLines = (lines: readonly OrderLine[]) =>
     catalogNum: item.from === 'shop' ? item.num : null,
     quantity,
     unitprice: price,
+    shopPrice: item.from === 'shop' ? item.listPrice : null,
     option,
     notes: units.map(({ note }) => note),
     isCatalogItem: item.from === 'shop',
