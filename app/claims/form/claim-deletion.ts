@@ -1,11 +1,14 @@
 import { $dialog, $getErrorMessage, emitPageEvent, isReported } from '@/core'
 import { issuedDocumentsOf, type IssuedDocument } from '../issued-documents'
+import type { ClaimKind } from '../kinds'
+import { isUnderWay, UNDER_WAY } from '../run/under-way'
 import type { ClaimEditor, StoredClaim } from './claim-editor'
 
 /** Deletes a claim of a form after a question, and one with issued documents only when the user insists. */
 export function claimDeletion<Entry extends StoredClaim<object>>(
   form: Pick<ClaimEditor<object, Entry>, 'history' | 'selectedId' | 'refresh'> & { orderId: number },
   how: {
+    kind: ClaimKind
     question: (entry: Entry) => string
     remove: (id: number, force?: { force: true }) => Promise<unknown>
     insists: (documents: IssuedDocument[]) => Promise<boolean>
@@ -16,6 +19,7 @@ export function claimDeletion<Entry extends StoredClaim<object>>(
     $dialog.alert(kind, title, text)
 
   async function destroy(id: number, force?: { force: true }): Promise<void> {
+    if (await isUnderWay(how.kind, id)) return alert('warning', '삭제 불가', UNDER_WAY)
     try {
       await how.remove(id, force)
     } catch (error) {

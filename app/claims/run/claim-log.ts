@@ -53,7 +53,7 @@ export const claimLog = reactive({
   load,
   sent,
   failed,
-  accepted,
+  recordsOf,
   reserve,
   release,
   conclude,
@@ -135,10 +135,10 @@ function failed(claim: ClaimRef): ClaimEntry[] {
   return entriesOf(claim).filter(({ state }) => state === 'failed')
 }
 
-/** Records of claims that the insurer has, though their stage does not say so. */
-function accepted(kind: ClaimKind): number[] {
-  return claimLog.of[kind].flatMap(({ state, claim = '' }) =>
-    state === 'accepted' ? Number(claim.split(' ')[1]) : [],
+/** The `num`s of claim records with an entry of this state. */
+function recordsOf(kind: ClaimKind, state: ClaimEntry['state']): number[] {
+  return claimLog.of[kind].flatMap((entry) =>
+    entry.state === state && entry.claim ? Number(entry.claim.split(' ')[1]) : [],
   )
 }
 
@@ -196,14 +196,14 @@ async function release({ kind }: ClaimRef, run: string, company?: string | numbe
   await discard(entries, [run], company)
 }
 
-async function readSent(claim: ClaimRef): Promise<ClaimEntry[]> {
-  if (!sent(claim).length) await load(claim.kind)
-  return sent(claim)
+async function readSent(...claims: readonly ClaimRef[]): Promise<ClaimEntry[]> {
+  if (claims.length && !claims.some((claim) => sent(claim).length)) await load(claims[0].kind)
+  return claims.flatMap(sent)
 }
 
-/** The claim's stage says by now that the insurer has it. */
-async function clear(claim: ClaimRef): Promise<void> {
-  await discard(await readSent(claim))
+/** The stages of these claims, all of one kind, say by now that the insurer has them. */
+async function clear(...claims: readonly ClaimRef[]): Promise<void> {
+  await discard(await readSent(...claims))
 }
 
 /** A claim whose stage does not say how it ended. */

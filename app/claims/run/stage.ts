@@ -1,13 +1,22 @@
 import type { Input } from '@bridge/server'
 import { ask, emitPageEvent } from '@/core'
 import type { ClaimKind } from '../kinds'
-import { claimLog } from './claim-log'
+import { claimLog, type ClaimRef } from './claim-log'
+import type { ClaimRunStep } from './claim-task'
 
 const PATHS = {
   oxygen: 'PUT /oxygenClaimStatus/:num',
   diabetes: 'PUT /diabetesClaimStatus/:num',
   assistance: 'PUT /assistanceClaimStatus/:num',
 } as const
+
+/** The steps that the insurer has taken when a claim is at a stage. */
+const STEPS_TAKEN: Record<string, ClaimRunStep[]> = {
+  청구등록: ['위임내역등록'],
+  청구완료: ['위임내역등록', '청구등록'],
+}
+export const stepsTaken = (claim: Omit<ClaimRef, 'step'>, stage: string): ClaimRef[] =>
+  (STEPS_TAKEN[stage] ?? []).map((step) => ({ ...claim, step }))
 
 /** Brings a stored claim to a stage. An order whose claims are complete with it shows that wherever it is listed. */
 export async function storeStage(
@@ -16,8 +25,7 @@ export async function storeStage(
   options?: Parameters<typeof ask>[2],
 ): Promise<void> {
   const { data } = await ask(PATHS[kind], change, options)
-  if (change.status === '청구완료')
-    void claimLog.clear({ kind, step: '청구등록', id: Number(change.num), orderId: 0 })
+  void claimLog.clear(...stepsTaken({ kind, id: Number(change.num), orderId: 0 }, change.status))
   if (data?.allCompleted && data.updatedOrderIds?.length)
     emitPageEvent('claim-display-status-completed', { orderIds: data.updatedOrderIds })
 }

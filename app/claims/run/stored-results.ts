@@ -64,7 +64,7 @@ function sentForGood(company: string | number): SentForGood[] {
 export const claimsSentForGood = (claimType: ClaimKind): Set<number> =>
   new Set([
     ...sentForGood(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])),
-    ...claimLog.accepted(claimType),
+    ...claimLog.recordsOf(claimType, 'accepted'),
   ])
 
 async function store(claim: AcceptedClaim): Promise<boolean> {

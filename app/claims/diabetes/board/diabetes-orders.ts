@@ -22,7 +22,7 @@ export const diabetesOrders = Object.assign(orders, { setPatientType })
 
 // A colleague's computer has sent some of them.
 watch(
-  () => claimLog.accepted('diabetes').join(),
+  () => claimLog.recordsOf('diabetes', 'accepted').join(),
   () => orders.change((_, claims) => claims),
 )
 

@@ -91,6 +91,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
   }
 
   const remove = claimDeletion<DiabetesEntry>(form, {
+    kind: 'diabetes',
     question: ({ title }) => `"${title}" 청구를 삭제하시겠습니까?`,
     remove: (num, force) => ask('DELETE /diabetesClaimData/:num', { num, ...force }, { silent: true }),
     insists: (documents) =>

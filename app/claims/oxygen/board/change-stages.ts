@@ -1,5 +1,7 @@
 import { ask, escapeHtml, failureReason, emitPageEvent, showFailure } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
+import { claimLog, type ClaimRef } from '../../run/claim-log'
+import { stepsTaken } from '../../run/stage'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
 /** The server's answer counts before the list shows the new stage. */
@@ -15,6 +17,7 @@ export async function createBulkStatusChanges(
 ): Promise<void> {
   try {
     const completed = new Set<number>()
+    const changed: ClaimRef[] = []
     // What a colleague or a run has brought further since the choice stays there: it would be claimed again.
     await oxygenPatients.load({ silent: true })
     if (oxygenPatients.error) throw new Error(oxygenPatients.error)
@@ -23,8 +26,10 @@ export async function createBulkStatusChanges(
       const now = stages.get(id) ?? status
       if (now !== status) throw new Error(`그 사이 ${getClaimStatusText(now)} 단계로 바뀌었습니다.`)
       await updatePatientStatus(id, target)
+      changed.push(...stepsTaken({ kind: 'oxygen', id, orderId }, target))
       if (target === '청구완료' && orderId) completed.add(orderId)
     })
+    void claimLog.clear(...changed)
     const orderIds: number[] = []
     for (const orderId of completed) {
       try {

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ListedOxygenClaim, OxygenClaim } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
+import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { uploadFilesForPatient, uploadFilesForPatientSilent } from './attach-files'
 import { createBulkStatusChanges } from './change-stages'
@@ -13,6 +14,7 @@ let claims: Record<number, number[]>
 let issued: number[]
 let stored: { key: string; fileName: string }[]
 let listed: ListedOxygenClaim[]
+let log: ReturnType<typeof failureList>
 let whileWorking: (on: string) => void
 let asked: ReturnType<typeof fakeServer>
 const confirm = vi.spyOn($dialog, 'confirm')
@@ -29,11 +31,13 @@ beforeEach(() => {
   issued = []
   stored = [{ key: 'old', fileName: '처방전.pdf' }]
   listed = []
+  log = failureList()
   whileWorking = () => {}
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   confirm.mockReset().mockResolvedValue('ok')
   asked = fakeServer({
+    ...log.answers,
     'GET /oxygenClaimData/:orderId': ({ orderId }) => ({
       data: claims[Number(orderId)].map((num) => ({ num, order_id: Number(orderId) }) as OxygenClaim),
     }),
@@ -65,6 +69,12 @@ test('the newest claim of a patient goes, never the only one, and once after two
   expect([left(), told()]).toEqual([[11, 22, 21, 31], 'success 삭제 완료'])
   await deleteClaimRecord(patient(3))
   expect([left(), told()]).toEqual([[11, 22, 21, 31], 'info 삭제 불가'])
+})
+
+test('a claim that a colleague sends is not deleted', async () => {
+  log.add({ failure_reason: '[oxygen-claim 12 7f3a9c21] 접수 여부 모름' })
+  await deleteClaimRecord(patient(1))
+  expect([left(), told()]).toEqual([[12, 11, 22, 21, 31], 'error 삭제 실패'])
 })
 
 test('a claim with issued documents is deleted by whoever insists', async () => {
@@ -111,9 +121,12 @@ test('only orders whose claim is complete, and known to be, are told of', async 
   // The fourth has been claimed since it was chosen.
   listed = [...rows, patientRow({ num: 4, order_id: 4, status: '청구완료' })].map(({ record }) => record)
   const stale = patientRow({ num: 4, order_id: 4, name: '이미', status: '청구등록' })
+  log.add({ failure_reason: '[oxygen-claim 1] 접수 여부 모름' })
   await createBulkStatusChanges([...rows, stale], '청구완료')
   expect(heard).toHaveBeenCalledWith({ orderIds: [1] })
   expect(told()).toContain('warning 일괄 변경 완료 ✓ 청구완료(으)로 변경 성공: 2건 실패: 2건')
+  // The insurer has it: it is no failure any more.
+  expect(log.stored).toEqual([])
   expect(told()).toContain('이미: 그 사이 ✓ 청구완료 단계로 바뀌었습니다.')
 })
 

@@ -9,7 +9,7 @@ import {
   showFailure,
 } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
-import { claimRun } from '../../run/claim-run'
+import { isUnderWay, UNDER_WAY } from '../../run/under-way'
 import {
   issuedDocumentsOf,
   showBulkIssuedDocumentBlockedAlert,
@@ -25,8 +25,6 @@ interface Latest extends Patient {
   id: number
 }
 
-const UNDER_WAY = '공단에 청구하는 중인 건입니다. 청구가 끝난 뒤 다시 시도해주세요.'
-
 /** Null where it is the only one: an order keeps its last claim. */
 async function latestClaimOf({ orderId, name }: Patient): Promise<Latest | null> {
   const { history } = await readOrderClaims(orderId)
@@ -35,8 +33,7 @@ async function latestClaimOf({ orderId, name }: Patient): Promise<Latest | null>
 
 /** Answers the issued documents for whose sake it was not deleted, or nothing when it is gone. */
 async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocument[] | undefined> {
-  // The insurer would have a claim that nobody here knows.
-  if (claimRun.running?.kind === 'oxygen' && claimRun.running.claimDataId === id) throw new Error(UNDER_WAY)
+  if (await isUnderWay('oxygen', id)) throw new Error(UNDER_WAY)
   try {
     await ask('DELETE /oxygenClaimData/:num', { num: id, ...(force && { force }) }, { silent: true })
   } catch (error) {
@@ -85,8 +82,8 @@ export const deleteClaimRecord = (row: Patient): Promise<void> =>
     } catch (error) {
       if (isReported(error)) return
       console.error('청구 이력 삭제 실패:', (error as Error).message)
-      const isUnderWay = (error as Error).message === UNDER_WAY
-      const text = isUnderWay ? UNDER_WAY : '청구 이력 삭제 중 오류가 발생했습니다.'
+      const { message } = error as Error
+      const text = message === UNDER_WAY ? message : '청구 이력 삭제 중 오류가 발생했습니다.'
       await $dialog.alert('error', '삭제 실패', text)
     }
   })

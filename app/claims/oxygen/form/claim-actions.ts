@@ -90,6 +90,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
   }
 
   const remove = claimDeletion(form, {
+    kind: 'oxygen',
     question: ({ claim }) => `"${countLabel(claim)}" 청구를 삭제하시겠습니까?`,
     remove: (num, force) => ask('DELETE /oxygenClaimData/:num', { num, ...force }, { silent: true }),
     insists: showIssuedDocumentBlockedAlert,

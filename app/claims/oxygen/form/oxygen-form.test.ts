@@ -3,6 +3,7 @@ import { effectScope } from 'vue'
 import type { OxygenClaim, StoredLine } from '@bridge/server'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
+import { claimRun, type RunningClaim } from '../../run/claim-run'
 import { claimActions } from './claim-actions'
 import { createClaimForm } from './oxygen-form'
 import { usePrescription } from './usePrescription'
@@ -173,6 +174,16 @@ test('a deletion whose answer is lost counts', async () => {
   await claimActions(form, tell).remove(form.selected)
   expect($dialog.alert).toHaveBeenCalledExactlyOnceWith('success', '삭제 완료', expect.anything())
   expect(form.history.map(({ id }) => id)).toEqual([1])
+})
+
+test('a claim is not deleted while it is sent', async () => {
+  const form = await open()
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  claimRun.running = { kind: 'oxygen', claimDataId: 2 } as RunningClaim
+  await claimActions(form, tell).remove(form.selected)
+  claimRun.running = null
+  expect($dialog.alert).toHaveBeenCalledExactlyOnceWith('warning', '삭제 불가', expect.anything())
+  expect(rows).toHaveLength(2)
 })
 
 test('days that the machine has read are marked, and those that follow from them', async () => {
