@@ -6,15 +6,22 @@ import type { Records, Row } from '../engine'
  */
 export const knownNames = (firm: Row): string[] => firm.known_names ?? []
 
+/** Makers with accounts of their own. Only they see orders by name, so the same name of another firm takes nothing away. */
+function offices(allRecords: Records): Row[] {
+  const accounts = allRecords.list('staff', { role: 'manufacturer' })
+  return allRecords.list('companies', { num: accounts.map(({ companykey }) => companykey) })
+}
+
 /** The known names of a firm that a super-administrator renames. A name of another firm stays with that firm. */
 export function namesWith(allRecords: Records, firm: Row, name: string): string[] {
-  const taken = allRecords.list('companies', { num: { not: firm.num } }).flatMap(knownNames)
+  const others = offices(allRecords).filter(({ num }) => num !== firm.num)
+  const taken = others.flatMap(knownNames)
   return [...new Set([...knownNames(firm), ...(taken.includes(name) ? [] : [name])])]
 }
 
 /** The known names of a new office. A firm that was registered under another name and took this one loses it. */
 export function namesOfNew(allRecords: Records, name: string): string[] {
-  const holders = allRecords.list('companies').filter((firm) => knownNames(firm).includes(name))
+  const holders = offices(allRecords).filter((firm) => knownNames(firm).includes(name))
   if (holders.some((firm) => knownNames(firm)[0] === name)) return []
   for (const firm of holders)
     allRecords.change('companies', firm.num, { known_names: knownNames(firm).filter((one) => one !== name) })

@@ -140,7 +140,7 @@ test('only the operator decides whose orders a maker sees', async () => {
   const maker = allRecords.get('companies', 3)!
   const { num: other } = allRecords.add('companies', { name: '누리산업', known_names: ['누리산업'] })
   allRecords.of(other).add('staff', { userId: 'nuri', name: '누리', role: 'manufacturer' })
-  for (const company of [maker.name, '누리산업', '새벽산업']) {
+  for (const company of [maker.name, '누리산업', '새벽산업', '새롬의료기']) {
     const { num } = records.add('orders', { orderdate: '2026-01-05', delivery_method: 3 })
     records.add('order_lines', { order_id: num, company, quantity: 1, name3: company })
   }
@@ -154,7 +154,12 @@ test('only the operator decides whose orders a maker sees', async () => {
   const { initialPassword } = (await server.ask('POST /registerCompany', office, 'operator')).body.data
   const { token } = (await server.ask('POST /login', { id: 'dawn', password: initialPassword })).body
   expect(await itemsOf(token)).toEqual(['새벽산업'])
-  // Its public telephone does not reset the password of its first account.
+  // A firm that rents devices here also makes some: the two have one name.
+  const second = { name: '새롬의료기', user_name: 'saerom-maker' }
+  const opened = (await server.ask('POST /registerCompany', second, 'operator')).body.data
+  const login = { id: 'saerom-maker', password: opened.initialPassword }
+  expect(await itemsOf((await server.ask('POST /login', login)).body.token)).toEqual(['새롬의료기'])
+  // An office's public telephone does not reset the password of its first account.
   const person = { id: 'dawn', name: '새벽산업', phone: office.phone }
   expect((await server.ask('POST /api/verify-for-reset', person)).status).toBe(404)
 
