@@ -11,6 +11,7 @@ import {
   timeOfServer,
   type HttpError,
 } from '@/core'
+import { serverNow } from '@/core/http/server-clock'
 import type { ClaimKind } from '../kinds'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
 
@@ -91,7 +92,7 @@ function readEntry(kind: ClaimKind, stored: AutomationFailure): ClaimEntry | [] 
   const [mark = '', claim, type, run] = MARK.exec(stored.failure_reason) ?? []
   if (type && !type.startsWith(kind)) return []
   const reason = stored.failure_reason.slice(mark.length)
-  const isSending = run && Date.now() - timeOfServer(stored.created_at) < SENDS_WITHIN_MS
+  const isSending = run && serverNow() - timeOfServer(stored.created_at) < SENDS_WITHIN_MS
   const ended = reason.startsWith(ACCEPTED) ? 'accepted' : reason.includes(UNKNOWN_END) ? 'unknown' : 'failed'
   return { ...stored, failure_reason: reason, state: isSending ? 'sending' : ended, claim, run }
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import { $dialog, session } from '@/core'
+import { readServerClock } from '@/core/http/server-clock'
 import { clearAllStorage } from '@/core/session/purge'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
@@ -151,6 +152,16 @@ test('a program that ends before the claim leaves knows of its entry at the next
   const known: unknown[] = []
   await claimRun.send(job({ read: async () => (known.push(claimRun.begun()[0]?.entry), '삭제되었습니다.') }))
   expect([known, claimRun.begun()]).toEqual([[releasedRun()], []])
+})
+
+test('a claim under way is no failure on a computer whose clock is wrong', async () => {
+  const sentAt = new Date()
+  log.add({ ...sending(3), created_at: sentAt.toISOString() })
+  vi.setSystemTime(sentAt.getTime() + 3_600_000)
+  readServerClock({ headers: { date: sentAt.toUTCString() } })
+  await claimLog.load('oxygen')
+  readServerClock({ headers: { date: new Date().toUTCString() } })
+  expect([claimFailures.oxygen, claimLog.sent(job())]).toMatchObject([[], [{ state: 'sending' }]])
 })
 
 test('a server that takes no entry keeps no claim back', async () => {

@@ -5,6 +5,7 @@ import { $getErrorMessage } from '../failure'
 import { $globalState } from '../global-state'
 import { ask } from './ask'
 import { refusalOf, type HttpError } from './error'
+import { serverNow } from './server-clock'
 import { isOutcomeUnknown } from './write'
 
 let answer: () => Response
@@ -38,6 +39,17 @@ test('one record gives path, query, body and company; the response is unwrapped'
     { method: 'GET', url: 'http://central/api/getAllFeedbacks?companykey=7', body: undefined },
     { method: 'PUT', url: 'http://central/api/updateFeedback/3%2F4', body: '{"readStatus":1}' },
   ])
+})
+
+test('the server says what time it is', async () => {
+  const date = 'Sat, 02 Jan 2027 03:00:00 GMT'
+  answer = () => {
+    const response = json({ status: 'success', data: { success: true, data: [] } })
+    response.headers.set('date', date)
+    return response
+  }
+  await ask('GET /getAllFeedbacks', {})
+  expect(Math.abs(serverNow() - Date.parse(date))).toBeLessThan(60_000)
 })
 
 test.each([

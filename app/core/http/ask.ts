@@ -27,6 +27,7 @@ import type { EditRequest, NeedsComparison } from './edits'
 import { withSmallPictures } from './form-data'
 import { lateWrites } from './late-writes'
 import { fingerprintOf } from './pending-writes'
+import { readServerClock } from './server-clock'
 import { isResponseLost, latestExecution, pause, REQUEST_LIFETIME_MS, sendWrite } from './write'
 import { retryPolicyOf } from './writes'
 
@@ -98,6 +99,7 @@ async function sendOnce<On extends PathName>(
   if (edit === 'compared' && !(request.data instanceof FormData)) request.timeout ??= REQUEST_LIFETIME_MS
   if (shrinkPictures && request.data instanceof FormData) request.data = await withSmallPictures(request.data)
   const response = await $http.request(request)
+  readServerClock(response)
   const reading = readReply(path, response.status, await bodyOf(response))
   if (reading.outcome === 'done') {
     collectNames(reading.reply)
