@@ -46,8 +46,12 @@ export const choice = (words: Readonly<Record<string, string>>, ...headers: stri
 /** "-", "없음" and "#N/A" count as blank. */
 export const isBlank = (written: string): boolean => /^(-+|\.|없음|#?n\/a)?$/i.test(written)
 
-/** The pieces of `count` items: "1,003개" → [1003] for one, "1,3" → [1, 3] for two. */
+/**
+ * The pieces of `count` items: "1,003개" → [1003] for one, "1,3" → [1, 3] for two. Names can contain commas, so "1,003" is one
+ * amount for two, too.
+ */
 export function piecesOf(written: string, count: number): number[] {
-  const list = written.split(',').map(amountOf)
-  return count > 1 && list.length === count ? list : [amountOf(written)]
+  const list = written.split(',')
+  const isList = count > 1 && list.length === count && !list.some((part) => /^0\d/.test(part))
+  return isList ? list.map(amountOf) : [amountOf(written)]
 }

@@ -157,4 +157,10 @@ test('a receipt that fits two patients goes to neither, and none is stored twice
     ['new', 1],
     ['known', 1],
   ])
+  const unusable = [receipt({ totalAmount: -12_000 }), receipt({ approvalNumber: '1.23E+08' })]
+  expect(place([...unusable, receipt()], [own])).toEqual([
+    ['none', undefined],
+    ['none', undefined],
+    ['new', 1],
+  ])
 })

@@ -1,3 +1,4 @@
+import { isCut } from './numbers'
 import { areOnePerson, peopleAmong, plainName, type PersonRecord } from './person'
 
 /**
@@ -131,7 +132,10 @@ const NONE: Placement = { fate: 'none', reason: '청구대기 이력이 없습�
 const NO_NUMBER: Placement = { fate: 'none', reason: '승인번호가 없습니다.' }
 const CLOSED: Placement = { fate: 'none', reason: '그 기간의 청구는 이미 완료되었습니다.' }
 const KNOWN = '이미 저장된 승인번호입니다.'
-const CANCELLATION: Placement = { fate: 'none', reason: '취소(마이너스) 세금계산서입니다.' }
+const cancellation = (paper: string): Placement => ({
+  fate: 'none',
+  reason: `취소(마이너스) ${paper}입니다.`,
+})
 const WHICH_MONTH: Placement = {
   fate: 'none',
   reason:
@@ -211,13 +215,13 @@ export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperCl
   }
 
   return rows.map((row) => {
-    if (row.supplyAmount < 0) return CANCELLATION
+    if (row.supplyAmount < 0) return cancellation('세금계산서')
     const parts =
       row.isMerged && row.homeData && row.mobileData
         ? [invoice('tax_invoice', row.homeData), invoice('tax_invoice2', row.mobileData)]
         : [invoice(row.category === '휴대용' ? 'tax_invoice2' : 'tax_invoice', row)]
     if (parts.some(({ number }) => !bare(number))) return NO_NUMBER
-    if (parts.some(({ number }) => /^\d\.?\d*e\+\d+$/i.test(number))) return CUT
+    if (parts.some(({ number }) => isCut(number))) return CUT
     const person = { name: row.recipientName, number: row.registrationNumber }
     const inventedBefore = ({ slot, number }: Paper) => {
       const mark = inventedFor(number)
@@ -258,7 +262,9 @@ export function placeReceipts(rows: readonly ReceiptRow[], all: readonly PaperCl
   const { claimsOf, place } = ledger(all)
   return rows.map((row) => {
     const { approvalNumber, transactionDate, totalAmount, birth6, phone, slotNumber } = row
+    if (totalAmount < 0) return cancellation('현금영수증')
     if (!bare(approvalNumber)) return NO_NUMBER
+    if (isCut(approvalNumber)) return CUT
     const hasBirthday = birth6?.length === 6
     const known = phone
       ? claimsOf({ phone })

@@ -50,8 +50,15 @@ test.each<[(...headers: string[]) => Field, Record<string, unknown>]>([
     expect([written, read(written)]).toEqual([written, meant])
 })
 
-test('a cell of an order can hold the pieces of several goods', () =>
-  expect([piecesOf('1,003개', 1), piecesOf('1,3', 2), piecesOf('12', 2)]).toEqual([[1003], [1, 3], [12]]))
+test.each<[string, number, number[]]>([
+  ['1,003개', 1, [1003]],
+  ['1,3', 2, [1, 3]],
+  ['12', 2, [12]],
+  // One item, "거즈(소,대)".
+  ['1,000', 2, [1000]],
+])('the pieces "%s" of %i goods', (written, count, pieces) =>
+  expect(piecesOf(written, count)).toEqual(pieces),
+)
 
 const SHEET = sheetOf(
   { name: text('고객명', '성명'), phone1: phone('연락처1', '휴대폰', '전화'), paid: amount('금액') },
@@ -59,6 +66,17 @@ const SHEET = sheetOf(
   { name: '홍길동', phone1: '01000000000' },
 )
 const rowsOf = (...rows: string[][]) => rows.map((cells, at) => ({ rowIndex: at + 1, cells }))
+
+test.each([
+  [true, ['합 계', '계', '합계: 84명', '총 84명', '총 수량(개)', '누계 1,200', '서울지점 요약', '총합계']],
+  [false, ['계산기', '총명환', '합계장부', '계(桂)나무', '요약본', '총무']],
+])('total lines: %s', (isTotal, names) => {
+  const read = readRecords(
+    SHEET,
+    names.map((name) => ({ name: '', 고객명: name })),
+  )
+  expect(read.filter(({ fault }) => Boolean(fault) !== isTotal)).toEqual([])
+})
 
 test('columns are found below a title by any synonym; blank cells are absent', () => {
   const rows = rowsOf(

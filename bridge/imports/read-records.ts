@@ -61,11 +61,12 @@ export const hasHeaders = (sheet: Sheet, rows: readonly SheetRow[]): boolean =>
 export const recordsOf = (sheet: Sheet, rows: readonly SheetRow[]) =>
   underHeaders(rows, knownHeaders(sheet), sheet.repeated)
 
-const TOTAL = /^(총합계|합계|총계|소계|누계):?$/
-const isTotal = (cells: Record<string, unknown>) =>
-  TOTAL.test(
-    String(Object.values(cells).find((cell) => !isBlank(String(cell ?? '').trim())) ?? '').replace(/\s/g, ''),
-  )
+/** "합계", "합계: 84명", "총 수량(개)", and Excel's own subtotals, "서울지점 요약". */
+const TOTAL = /^(총?합계|[총소누]?계|총(수량|인원|건수|금액)|총(?=\d))(\(.*\))?:?([\d,.]+[명건개원]?)?$/
+const isTotal = (cells: Record<string, unknown>) => {
+  const text = String(Object.values(cells).find((cell) => !isBlank(String(cell ?? '').trim())) ?? '').trim()
+  return TOTAL.test(text.replace(/\s/g, '')) || /\S 요약$/.test(text)
+}
 
 /** Parses rows. Previews and imports share it, so that they agree. */
 export function readRecords<Of extends Sheet>(

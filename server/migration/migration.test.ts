@@ -306,12 +306,14 @@ test('past orders keep several items and scrapped devices, and a device goes to 
     ['2024-01-02', '여러품목', '구입', '거즈,붕대', '', '1,3', '취소', '', ''],
     ['2024-01-02', '모르는이', '임대', '거즈', '', 1, '', '', ''],
     ['합계', '', '', '', '', 7, '', '', ''],
+    ['2024-01-02', '품목없이', '렌탈', '', '', '', '', '', ''],
   ])
-  expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([5, [7, 8]])
+  expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([6, [7, 8]])
   expect(records.first('oxygen_devices', { oxy_number: 'M-11' })).toMatchObject({
     oxy_rental_name: '나중쓴이',
   })
   const order = (name: string) => records.first('orders', { name })!
+  expect(order('품목없이').kind).toBe('rental')
   expect(order('폐기한이')).toMatchObject({ kind: 'rental', bcode: 'SCRAP-1', delivery_status: 4 })
   expect(order('여러품목')).toMatchObject({
     product_names: '거즈,붕대',

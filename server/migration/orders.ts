@@ -67,16 +67,18 @@ function takeOver(scope: Scope, row: Fields): Row {
   const fields: Fields = without(withBothPhones(row), ...GOODS)
   const { order_type = '', delivery_status, delivery_method, rental_start, oxygen_start } = fields
   const rental_type = kinds[order_type] ?? (oxygen_start ? 'o' : '')
+  const isRental = order_type === '대여' || Boolean(rental_start) || rental_type === 'o'
   const state = states[delivery_status ?? '배송대기']
   const { num } = records.add('orders', {
     ...fields,
     rental_type,
+    // Orders with goods take it from these.
+    line_kinds: isRental ? 'rental' : '',
     delivery_status: state,
     delivery_method: methods[delivery_method ?? ''] ?? 0,
     ...(state === COLLECTED && { rental_status: 2 }),
     ...(state === CANCELLED && { is_canceled: 1, rental_status: 3 }),
   })
-  const isRental = order_type === '대여' || Boolean(rental_start) || rental_type === 'o'
   const lines = linesOf(records, row, isRental ? '대여' : '구입')
   if (lines.length) writeLines(records, num, lines)
   const order = records.get('orders', num)!

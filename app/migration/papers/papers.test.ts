@@ -73,8 +73,9 @@ test('approved receipts are read with birthday or telephone, and two a month get
   ])
   const [first] = receipts
   const february = { ...first, transactionDate: '2026-02-05' }
-  const { rows, leftOut } = withSlots([first, first, first, february])
-  expect([rows.map(({ slotNumber }) => slotNumber), leftOut]).toEqual([[1, 2, 1], 1])
+  const cancelled = { ...first, totalAmount: -12_000 }
+  const { rows, leftOut } = withSlots([cancelled, first, first, first, february])
+  expect([rows.map(({ slotNumber }) => slotNumber), leftOut]).toEqual([[1, 1, 2, 1], 1])
   // Patients with the same birthday have their own slots.
   const born = (issuanceMethod: string) => ({ ...first, issuanceMethod, birth6: '500101' })
   const couple = ['5001011000001', '5001012000002'].flatMap((number) => [born(number), born(number)])

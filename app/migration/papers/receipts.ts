@@ -58,7 +58,10 @@ export function readReceipts(rows: readonly SheetRow[]): { receipts: Receipt[]; 
   return { receipts, notApproved: records.length - approved.length }
 }
 
-/** A claim holds two receipts: a patient's first two receipts of a month get slots. Further ones are left out and counted. */
+/**
+ * A claim holds two receipts: a patient's first two receipts of a month get slots. Further ones are left out and counted.
+ * Cancellations below zero take no slot.
+ */
 export function withSlots(receipts: readonly Receipt[]): {
   rows: CashReceiptMatchRow[]
   leftOut: number
@@ -67,7 +70,7 @@ export function withSlots(receipts: readonly Receipt[]): {
   const rows = receipts.flatMap((receipt): CashReceiptMatchRow[] => {
     const birthday = receipt.birth6?.length === 6 ? receipt.birth6 : ''
     const person = wholeNumber(receipt.issuanceMethod) || (receipt.phone ?? birthday)
-    if (!person) return [{ ...receipt, slotNumber: 1 }]
+    if (!person || receipt.totalAmount < 0) return [{ ...receipt, slotNumber: 1 }]
     const month = `${person} ${receipt.transactionDate?.slice(0, 7)}`
     const slotNumber = (seen.get(month) ?? 0) + 1
     seen.set(month, slotNumber)
