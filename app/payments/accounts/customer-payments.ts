@@ -13,7 +13,9 @@ import { isAccountOf, type AccountHolder } from './record'
 const silent = { silent: true }
 
 /** The payments by virtual account of all orders and rentals of a customer. */
-export async function readAccountPayments(customer: AccountHolder): Promise<AccountPayment[]> {
+export async function readAccountPayments(
+  customer: AccountHolder,
+): Promise<(AccountPayment & { orderId: number })[]> {
   const search = customer.name.trim()
   const { orders } = await ask('GET /orders', { search, page: 1, contentsSize: 100 }, silent)
   const isTheirs = ({ order_name, name, phone1, number }: (typeof orders)[number]) =>
@@ -24,7 +26,8 @@ export async function readAccountPayments(customer: AccountHolder): Promise<Acco
         ask('GET /getPaymentHistory/:orderId', { orderId }, silent),
         rental_id ? ask('GET /getRentalHistory/:orderId', { orderId }, silent) : { data: [] },
       ])
-      return [...orderAccountPayments(payments.data), ...rentalAccountPayments(rental.data)]
+      const all = [...orderAccountPayments(payments.data), ...rentalAccountPayments(rental.data)]
+      return all.map((payment) => ({ ...payment, orderId }))
     }),
   )
   return found.flat()

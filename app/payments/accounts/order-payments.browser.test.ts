@@ -151,6 +151,25 @@ test('of two accounts that were sent in the same moment, the later one goes with
   expect(accounts(order).map(({ REGSEQ }) => REGSEQ)).not.toContain(later.REGSEQ)
 })
 
+test('accounts for two orders each stay with their order, though the bank lists the first one late', async () => {
+  const [first, second] = placeOrders(2)
+  await page.route('**/virtualaccount/getlist', (route) =>
+    route.fulfill({ json: { success: true, code: 200, data: accounts(first).slice(0, -1) } }),
+  )
+  for (const order of [first, second]) {
+    await openOrder(order)
+    await send()
+    await close('완료')
+    await expect.poll(() => payments(order).length).toBe(1)
+    records.change('virtual_accounts', accounts(order).at(-1)!.REGSEQ, { RESULTCD: 'D000' })
+    if (order === first) await leave()
+  }
+  await page.unroute('**/virtualaccount/getlist')
+  await expect
+    .poll(() => [first, second].map((order) => payments(order)[0][1]), { timeout: 15_000 })
+    .toEqual(accounts(first).map(memoOf))
+})
+
 test('whoever chooses a namesake is asked before the message goes to the wrong telephone', async () => {
   const [order] = placeOrders(1, { name: '한결' })
   records.add('virtual_accounts', { CUSNM: '한결', MOBILENO: '01099990000', VANO: '79777', RESULTCD: 'D000' })

@@ -17,7 +17,7 @@ import {
   todayInKorea,
 } from '@/core'
 import { dayOf } from '@/core/days'
-import { matchAccounts } from './account-payments'
+import { isOfSentAccount, isUnidentified, matchAccounts } from './account-payments'
 import { deleteAccountPayment, readAccountPayments } from './customer-payments'
 import { accountsForTheSame, accountsOfAmount, nameWithPhone, type IssueFields } from './issue-rules'
 import { accountKey, amountOf, customerKey, stateOf } from './record'
@@ -122,6 +122,28 @@ async function offerToDeleteLater(
   emitPageEvent('refresh-virtual-accounts')
 }
 
+/**
+ * Without the accounts that already pay something: they are not the result of a request with unknown outcome. Those of `ownOrder`
+ * stay.
+ */
+async function withoutPaying(
+  wanted: Wanted,
+  came: readonly VirtualAccountRecord[],
+  rows: readonly VirtualAccountRecord[],
+  ownOrder?: number,
+): Promise<readonly VirtualAccountRecord[]> {
+  if (!came.length) return came
+  const today = todayInKorea()
+  const payments = (await readAccountPayments(holderOf(wanted))).filter(
+    (payment) => !isUnidentified(payment) || (isOfSentAccount(payment) && payment.day === today),
+  )
+  const accounts = matchAccounts(payments, { rows, others: [] })
+  const paying = payments
+    .filter(({ orderId }) => orderId !== ownOrder)
+    .map((payment) => accounts.get(payment))
+  return came.filter((row) => !paying.includes(row))
+}
+
 /** The bank may list a new account minutes later. */
 const LISTING_DELAYS_MS = [0, 1, 2, 4, 8, 15, 30, 60, 120, 240].map((seconds) => seconds * 1000)
 
@@ -130,30 +152,28 @@ async function findSent(
   wanted: Wanted,
   before: readonly VirtualAccountRecord[],
   read: Read,
+  orderId?: number,
 ): Promise<VirtualAccountRecord | undefined> {
   const known = before.flatMap(numbersOf)
   const { number } = session
+  let isSecondLook = false
   for (const ms of LISTING_DELAYS_MS) {
     if (ms) await new Promise((resolve) => setTimeout(resolve, ms))
     if (session.number !== number) return undefined
-    const came = without(known, accountsOfAmount(wanted, await read()))
+    const rows = await read()
+    const all = without(known, accountsOfAmount(wanted, rows))
+    // The account of another order, such as a second rental, may be listed first.
+    const came = orderId ? await withoutPaying(wanted, all, rows, orderId) : all
     const open = came.filter((row) => stateOf(row) !== '등록실패')
+    // A colleague's payment for another order is stored a moment after its account.
+    if (open.length > 1 && !isSecondLook) {
+      isSecondLook = true
+      continue
+    }
     if (open.length > 1) await offerToDeleteLater(wanted, open, read)
     if (came.length) return came.length === 1 ? came[0] : undefined
   }
   return undefined
-}
-
-/** Accounts that already pay something are not the result of a request with unknown outcome. */
-async function withoutPaying(
-  wanted: Wanted,
-  came: readonly VirtualAccountRecord[],
-  rows: readonly VirtualAccountRecord[],
-) {
-  if (!came.length) return came
-  const payments = await readAccountPayments(holderOf(wanted))
-  const paying = [...matchAccounts(payments, { rows, others: [] }).values()]
-  return came.filter((row) => !paying.includes(row))
 }
 
 export interface SentAccount {
@@ -211,7 +231,7 @@ export async function sendOnce(
   } finally {
     busy.close()
   }
-  const row = findSent(wanted, rows, read).catch((error: Error) => {
+  const row = findSent(wanted, rows, read, orderId).catch((error: Error) => {
     console.warn('가상계좌 발송 확인 실패:', error.message)
     return undefined
   })
