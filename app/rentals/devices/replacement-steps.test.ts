@@ -10,6 +10,9 @@ import { useReplacement } from './useReplacement'
 let device: { is_rented: boolean; rental_id: number | null; [field: string]: unknown }
 let faults: Partial<Record<'return' | 'swap' | 'claims', Error>>
 let asked: ReturnType<typeof fakeServer>
+/** The devices of the own order. */
+let held: string[]
+let order: object
 const news = vi.fn()
 const said = () => vi.mocked($dialog.alert).mock.calls.map(([, title, , options]) => [title, options?.html])
 const sent = () => asked.map(([on]) => on).filter((on) => on.startsWith('POST'))
@@ -38,6 +41,7 @@ beforeEach(() => {
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   device = { is_rented: true, rental_id: 8, order_id: 8, rental_device_count: 1, oxy_rental_name: '<김>' }
   faults = {}
+  ;[held, order] = [['P-1', 'H-1'], { num: 7 }]
   scope = effectScope()
   const step = (name: keyof typeof faults, done: () => void) => () => {
     if (faults[name]) throw faults[name]
@@ -47,6 +51,10 @@ beforeEach(() => {
     'GET /companyMember/:companykey': () => ({ data: [] }),
     'GET /getReplaceableOxygens': () => ({
       data: [{ oxy_num: 5, oxy_number: 'P-2', product_id: 9, ...device }],
+    }),
+    'GET /orderDetail/:id': () => ({
+      order: order as never,
+      products: held.map((bcode, id) => ({ id, name1: '산소발생기', quantity: 1, options: { bcode } })),
     }),
     'POST /stopRental': step('return', () => (device = { is_rented: false, rental_id: null })),
     'POST /replaceOxygenItem': step('swap', () => {}),
@@ -112,4 +120,14 @@ test('to take out a device of the other kind begins anew', async () => {
 test('an order without a rental sends nothing', async () => {
   expect(await (await open(null)).replace()).toBe(false)
   expect([said()[0][0], sent()]).toEqual(['교체할 수 없습니다', []])
+})
+
+test.each([
+  ['swapped the device', () => (held = ['N-1', 'H-1']), '지금 기기: N-1, H-1'],
+  ['cancelled the order', () => (order = { num: 7, is_canceled: 1 }), '주문서를 취소했습니다'],
+])('a colleague has %s meanwhile: the other patient keeps theirs', async (_, meanwhile, reason) => {
+  const swap = await open()
+  meanwhile()
+  expect([await swap.replace(), sent()]).toEqual([false, []])
+  expect(said()).toEqual([['교체할 수 없습니다', expect.stringContaining(reason)]])
 })

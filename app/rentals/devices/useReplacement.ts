@@ -12,6 +12,7 @@ import {
 } from '@/core'
 import {
   fetchStaffNames,
+  lineOfStored,
   missingReturnField,
   newReturnEntry,
   returnFacts,
@@ -124,6 +125,23 @@ export function useReplacement(
     return (await $dialog.confirm(question)) === 'ok'
   }
 
+  /** Whether the device can still be taken out. Asked before another patient's rental ends for this swap. */
+  async function isStillHeld({ number }: HeldDevice): Promise<boolean> {
+    try {
+      const { order, products } = await ask('GET /orderDetail/:id', { id: orderId }, { silent: true })
+      const held = heldDevices(products.map(lineOfStored)).map((device) => device.number)
+      if (!order.is_canceled && held.includes(number)) return true
+      const text = order.is_canceled
+        ? '다른 사용자가 주문서를 취소했습니다.'
+        : `다른 사용자가 이미 ${number || '이 기기'}을(를) 교체하거나 회수했습니다. 지금 기기: ${held.join(', ') || '없음'}`
+      await alert('warning', '교체할 수 없습니다', escapeHtml(text))
+    } catch (error) {
+      const why = failureReason(error, '주문서를 확인하지 못했습니다.')
+      await alert('error', '교체 실패', escapeHtml(`${why} 교체는 진행하지 않았습니다.`))
+    }
+    return false
+  }
+
   /** Answers whether the rental has the other device. */
   async function run(): Promise<boolean> {
     if (!rentalId || !orderId) {
@@ -137,10 +155,11 @@ export function useReplacement(
       return false
     }
     const candidate = to.value
+    const [isRented, isLast, whose] = [needsReturn.value, isWhole.value, renter.value]
+    if (isRented && !(await mayReturn())) return false
+    if (!(await isStillHeld(from.value))) return false
     let returnedFrom: string | null = null
-    if (needsReturn.value) {
-      const [isLast, whose] = [isWhole.value, renter.value]
-      if (!(await mayReturn())) return false
+    if (isRented) {
       try {
         await returnCandidate(candidate, returnFacts(comingBack.value))
       } catch (error) {
