@@ -1,11 +1,11 @@
-import { protectText, revealText } from './session/secrets'
+import { protectDraft, readDraft } from './session/drafts'
 import { session } from './session/session'
 
 const SOON_MS = 500
 
 /**
  * Unfinished work that outlives the program. It holds resident numbers and bank data, so that it is stored protected. It
- * outlives the session when that expires, and goes when the user signs out. `what` names the work in the log.
+ * outlives the session when that expires, and goes when its owner signs out. `what` names the work in the log.
  */
 export function useKeptText(key: string, what: string, current: () => string) {
   const owner = session.number
@@ -36,7 +36,7 @@ export function useKeptText(key: string, what: string, current: () => string) {
       isWanted = false
       const mine = round
       try {
-        const kept = await protectText(current())
+        const kept = await protectDraft(current())
         // Signing out has emptied the storage: nothing comes back into it.
         if (round === mine && session.number === owner) localStorage.setItem(key, kept)
       } catch (error) {
@@ -63,10 +63,9 @@ export async function readKept<Work>(
   what: string,
   read: (text: string) => Work | null,
 ): Promise<Work | null> {
-  const kept = localStorage.getItem(key)
-  if (!kept) return null
   try {
-    return read(await revealText(kept))
+    const kept = await readDraft(key)
+    return kept === null ? null : read(kept)
   } catch (error) {
     console.error(`${what} 복원 실패:`, (error as Error).message)
     return null

@@ -1,8 +1,9 @@
+import { DRAFTS, isOthersDraft } from './drafts'
 import { secretStorage } from './secret-storage'
 
 /**
- * Storage keys that survive the end of a session. A name that ends in "_" is a prefix. A logout deletes drafts; an
- * expired session keeps them.
+ * Storage keys that survive the end of a session. A name that ends in "_" is a prefix. A logout deletes the user's drafts;
+ * an expired session keeps them.
  */
 const PREFERENCES = [
   'dismissedNotiIds_',
@@ -36,8 +37,6 @@ const UNFINISHED_WORK = [
   'cmsUnsent_',
 ]
 const KEPT_ALWAYS = [...PREFERENCES, ...UNFINISHED_WORK]
-/** Unsaved input. */
-const DRAFTS = ['bulkOrder_', 'orderForm_', 'orderEdits_', 'orderRentalModal_', 'floorPlan_']
 const KEPT_ON_LOGIN_PAGE = [
   ...DRAFTS,
   'lastPrescriptionCheck_',
@@ -45,9 +44,6 @@ const KEPT_ON_LOGIN_PAGE = [
   'reclaimsBegun',
   'claimPatients',
 ]
-
-export const hasDrafts = (): boolean =>
-  Object.keys(localStorage).some((key) => DRAFTS.some((name) => key.startsWith(name)))
 
 /** `everything`: a device maker logs out on their own computer, where no settings and no login id stay. */
 export type PurgeReason = 'logout' | 'login-page' | 'everything'
@@ -68,7 +64,7 @@ export function survivesPurge(key: string, reason: PurgeReason, saveIdChecked: s
 export function clearAllStorage(reason: PurgeReason): void {
   try {
     const saveId = localStorage.getItem('saveIdChecked')
-    const survives = (key: string) => survivesPurge(key, reason, saveId)
+    const survives = (key: string) => survivesPurge(key, reason, saveId) || isOthersDraft(key)
     for (const key of Object.keys(localStorage)) if (!survives(key)) localStorage.removeItem(key)
     secretStorage.forget(survives)
     sessionStorage.clear()

@@ -7,6 +7,7 @@ import { $dialog, dialogRequests, settleDialog } from '../dialog'
 import { setRouter } from '../navigation'
 import { confirmLeave, useUnsaved } from '../unsaved'
 import { consumeAppUpdateNotice, takeParkedAppUpdate } from './app-update'
+import { protectDraft, readDraft } from './drafts'
 import { startSession } from './session'
 import { resetForLogin, signOut } from './sign-out'
 
@@ -79,6 +80,34 @@ test('a logout informs the server, clears the storage and opens the login page',
   localStorage.setItem('bulkOrder_32', 'typed rows')
   await resetForLogin()
   expect(localStorage).toHaveLength(0)
+})
+
+test('a logout leaves the drafts of others to them, under a new key', async () => {
+  let key = 1
+  Object.assign(window.DesktopBridge!, {
+    protectSecrets: async (plain: string[]) => plain.map((text) => `${key} ${btoa(text)}`),
+    revealSecrets: async (kept: string[]) =>
+      kept.map((text) => (text.startsWith(`${key} `) ? atob(text.split(' ')[1]) : '')),
+    forgetUser: async () => void key++,
+  })
+  localStorage.clear()
+  localStorage.setItem('bulkOrder_32_kim', await protectDraft('rows of kim'))
+  await resetForLogin()
+  await startSession('t', { id: 'lee', company_key: 32 })
+  expect(await readDraft('bulkOrder_32_kim')).toBeNull()
+  localStorage.setItem('bulkOrder_32_lee', await protectDraft('rows of lee'))
+  const end = signOut()
+  await answer(true)
+  await end
+  await resetForLogin()
+  expect([key, Object.keys(localStorage)]).toEqual([2, ['bulkOrder_32_kim']])
+
+  await startSession('t', { id: 'lee', company_key: 32 })
+  // Nothing of their own is lost, so there is no question.
+  await signOut()
+  await resetForLogin()
+  await startSession('t', { id: 'kim', company_key: 32 })
+  expect(await readDraft('bulkOrder_32_kim')).toBe('rows of kim')
 })
 
 test('if the logout request fails, the user is signed out here and sees one message', async () => {

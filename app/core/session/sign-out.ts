@@ -4,7 +4,8 @@ import { clearGlobalState } from '../global-state'
 import { ask } from '../http/ask'
 import { globalMessageSystem } from '../message-centre'
 import { goTo } from '../navigation'
-import { clearAllStorage, hasDrafts, type PurgeReason } from './purge'
+import { hasDrafts, keepOthersDrafts } from './drafts'
+import { clearAllStorage, type PurgeReason } from './purge'
 import { forgetUser } from './secrets'
 import { confirmLeave, discardDrafts } from '../unsaved'
 import { awaitsCompany, clearSession, session } from './session'
@@ -30,7 +31,7 @@ export async function signOut(reason: 'logout' | 'everything' = 'logout'): Promi
   globalMessageSystem.clearUserMessages()
   clearSession()
   clearAllStorage(reason)
-  await forgetUser().catch((error) => console.error('로그아웃 정리 실패:', error.message))
+  await keepOthersDrafts(forgetUser).catch((error) => console.error('로그아웃 정리 실패:', error.message))
   if (!isServerInformed) {
     const text = '로그아웃에 실패했습니다. 클라이언트 측 데이터는 정리되었습니다.'
     await $dialog.alert('error', '로그아웃 실패', text, { button: '확인' })
