@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { OrderMemo } from '@bridge/server'
-import { $globalState, abortPrevious, ask } from '@/core'
+import { $globalState, abortPrevious, ask, saveText } from '@/core'
 
 /** The memos of an order, wherever they are shown. What cannot be stored rejects. */
 export function memoThread(orderId: number) {
@@ -38,9 +38,20 @@ export function memoThread(orderId: number) {
     await load()
   }
 
-  async function edit(num: number, text: string): Promise<void> {
-    await ask('POST /comment/:orderId/:num', { orderId, num, text }, options)
+  /** `before`: the text that the user has changed. False when the user keeps that of a colleague. */
+  async function edit(num: number, text: string, before: string): Promise<boolean> {
+    const stored: Parameters<typeof saveText>[0] = {
+      title: '댓글',
+      value: before,
+      read: async () => {
+        const memo = (await read()).find((one) => one.num === num)
+        return memo && (memo.text ?? null)
+      },
+      save: (text, request) => ask('POST /comment/:orderId/:num', { orderId, num, text }, request),
+    }
+    const saved = await saveText(stored, text)
     await load()
+    return saved !== false
   }
 
   async function remove(num: number): Promise<void> {

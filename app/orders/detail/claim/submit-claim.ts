@@ -25,6 +25,7 @@ import {
   escapeHtml,
   globalMessageSystem,
   openScreen,
+  overwrite,
   showFailure,
   stableStringify,
   type MessageType,
@@ -320,7 +321,7 @@ export function claimSubmission(
     } as const
     const path = paths[type as keyof typeof paths]
     if (!path || typeof data !== 'object') return
-    await ask(path, { ...data, orderId: order.id }, { silent: true }).catch((error) =>
+    await ask(path, { ...data, orderId: order.id }, overwrite).catch((error) =>
       console.warn('[OrderModify] 공단 정보 저장 실패:', error.message),
     )
   }

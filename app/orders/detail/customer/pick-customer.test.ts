@@ -1,8 +1,14 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h } from 'vue'
 import type { PickedClient } from '../../pickers/picked'
 import { fieldsOf } from '../../shared/order-fields'
+import { $dialog } from '@/core'
+import { openedScreens, registerScreens } from '@/core/screens'
+import { fakeServer } from '@/testing/fake-server'
+import AutoSendSwitch from './AutoSendSwitch.vue'
+import { createOrder, provideOrder } from '../record/stored-order'
 import AddressFields from './AddressFields.vue'
 import { takeClient } from './pick-customer'
 
@@ -35,4 +41,26 @@ test.each([
   await address.trigger('change')
   const updates = region.emitted('update:postcode') ?? []
   expect(updates.at(-1)).toEqual([kept])
+})
+
+test('a message that a colleague has written meanwhile is not replaced unasked', async () => {
+  registerScreens({ 'expiry-message': () => Promise.resolve({ default: {} }) })
+  const order = { num: 7, auto_send: 0, auto_send_message: '' }
+  fakeServer({
+    'GET /orderDetail/:id': () => ({ order, products: [] }),
+    'POST /notification/toggle-auto-send': (input) =>
+      void Object.assign(order, { auto_send: 1, auto_send_message: input.auto_send_message }),
+  })
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValue('ok')
+  const state = createOrder(7, {}, { isOrder: true })
+  const page = defineComponent(() => {
+    provideOrder(state)
+    return () => h(AutoSendSwitch)
+  })
+  await mount(page).get('button').trigger('click')
+  const { store } = openedScreens[0].props as { store: (text: string) => Promise<boolean> }
+  order.auto_send_message = '동료의 문자'
+  expect([await store('내 문자'), order.auto_send_message]).toEqual([false, '동료의 문자'])
+  expect([await store('내 문자'), order.auto_send_message]).toEqual([true, '내 문자'])
+  expect(question).toHaveBeenCalledTimes(2)
 })

@@ -7,10 +7,10 @@ import {
   ask,
   isReported,
   mergeEdits,
-  resolveConflicts,
-  saveWithRetry,
+  saveCompared,
   stableStringify,
   type Conflict,
+  type EditRequest,
 } from '@/core'
 import { dayOf } from '@/core/days'
 import { digitsOf } from '@/core/digits'
@@ -119,12 +119,7 @@ export function useClaimConditions(order: StoredOrderState) {
   }
   void load()
 
-  async function store(): Promise<void> {
-    // Another window may have begun the claim since: it is never begun twice.
-    const found = await resolveConflicts(read)
-    reading.phase = 'ready'
-    if (!found) return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
-    const { claim } = found
+  async function store(claim: DiabetesClaim | undefined, request: EditRequest): Promise<void> {
     const sent = conditionsNow()
     if (!claim) {
       const { name, number, phone1 } = order.fields
@@ -137,7 +132,7 @@ export function useClaimConditions(order: StoredOrderState) {
       await ask('POST /diabetesClaimData', record, { silent: true })
     } else if (isChanged.value) {
       const { num } = claim
-      await ask('PUT /diabetesClaimData/:num', { num, ...recordOf(sent) }, { silent: true })
+      await ask('PUT /diabetesClaimData/:num', { num, ...recordOf(sent) }, request)
     }
     stored.value = sent
     if (!isSensorGone()) return
@@ -156,7 +151,14 @@ export function useClaimConditions(order: StoredOrderState) {
   order.alsoChanged(() => isChanged.value)
   order.onSaved(async () => {
     try {
-      await saveWithRetry(store)
+      // Another window may have begun the claim since: it is never begun twice.
+      const compare = async () => {
+        const found = await read()
+        reading.phase = 'ready'
+        return { ...found, isNew: !found.claim }
+      }
+      const isStored = await saveCompared(compare, ({ claim }, request) => store(claim, request))
+      if (isStored === false) $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
     } catch (error) {
       if (isReported(error)) return
       console.error('당뇨 청구 정보 저장 중 오류:', (error as Error).message)

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $dialog } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
+import { memoThread } from '../../shared/memo-thread'
 import { createOrder, type OrderNews } from '../record/stored-order'
 import { useMemos } from './useMemos'
 
@@ -35,4 +36,18 @@ test('a memo that is not stored yet counts as typed, and none is deleted by a sl
   await memos.remove(1)
   expect(question).toHaveBeenCalledOnce()
   expect(asked.some(([on]) => on.startsWith('DELETE'))).toBe(false)
+})
+
+test('an edited memo does not replace the words of a colleague unasked', async () => {
+  const memo = { num: 1, text: '전화함' }
+  fakeServer({
+    'GET /comment/:orderId': () => ({ comment: [{ ...memo }] }),
+    'POST /comment/:orderId/:num': ({ text }) => void (memo.text = text),
+  })
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  const thread = memoThread(7)
+  memo.text = '방문함'
+  expect([await thread.edit(1, '다시 전화함', '전화함'), memo.text]).toEqual([false, '방문함'])
+  expect(question).toHaveBeenCalledOnce()
+  expect([await thread.edit(1, '내일 방문', '방문함'), memo.text]).toEqual([true, '내일 방문'])
 })

@@ -77,3 +77,22 @@ test.each([
   const payments = effectScope().run(() => usePayments(order))!
   await vi.waitFor(() => expect([payments.paid, payments.unpaid]).toEqual([30_000, unpaid]))
 })
+
+test('a memo that a colleague has changed, too, is asked about', async () => {
+  let memo = '계좌 안내'
+  fakeServer({
+    'GET /getPaymentHistory/:orderId': () => ({
+      data: [{ id: 1, paymentType: '현금', paymentStatus: '납부', paymentAmount: 1, paymentDate: '', memo }],
+    }),
+    'POST /updatePaymentMemo/:id': (input) => void (memo = input.memo!),
+  })
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValue('ok')
+  const payments = effectScope().run(() => usePayments(createOrder(7, {}, { isOrder: true })))!
+  memo = '입금 확인'
+  // The list may have been read again while the user typed.
+  await payments.load()
+  const store = () => payments.setMemo(1, '계좌 재안내', '계좌 안내')
+  expect([await store(), memo]).toEqual([false, '입금 확인'])
+  expect(question.mock.calls[0][0].html).toMatch(/메모.*입금 확인.*계좌 재안내/)
+  expect([await store(), memo, payments.entries[0].memo]).toEqual([true, '계좌 재안내', '계좌 재안내'])
+})
