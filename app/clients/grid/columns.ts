@@ -12,7 +12,7 @@ const NONE = { value: '', label: '선택' }
 function allColumns(): Column<ClientGridRow>[] {
   const { options: managersFor } = useManagers()
   const columns: Column<ClientGridRow>[] = [
-    { key: 'name', label: '고객명', width: '96px', sort: true, edit: true },
+    { key: 'name', label: '고객명', width: '92px', sort: true, edit: true },
     { key: 'number', label: '주민번호', width: '132px', edit: true },
     {
       key: 'customer_type',
@@ -24,22 +24,22 @@ function allColumns(): Column<ClientGridRow>[] {
     {
       key: 'sub_type',
       label: '자격유형',
-      width: '96px',
+      width: '88px',
       edit: ({ customer_type, sub_type }) => withCurrentValue(eligibilitiesOf(customer_type), sub_type),
     },
-    { key: 'manager', label: '담당자', width: '112px', edit: ({ manager }) => managersFor(manager, [NONE]) },
-    { key: 'guard_name', label: '보호자명', width: '92px', edit: true },
+    { key: 'manager', label: '담당자', width: '88px', edit: ({ manager }) => managersFor(manager, [NONE]) },
+    { key: 'guard_name', label: '보호자명', width: '84px', edit: true },
     {
       key: 'guard_target',
       label: '관계',
-      width: '92px',
+      width: '88px',
       edit: ({ guard_target }) => [NONE, ...withCurrentValue(RELATIONS, guard_target)],
     },
-    { key: 'phone1', label: '연락처1', type: 'phone', width: '126px', edit: true },
-    { key: 'phone2', label: '연락처2', type: 'phone', width: '126px', edit: true },
-    { key: 'address', label: '주소', least: 220, edit: true },
-    { key: 'address_detail', label: '상세주소', width: '150px', edit: true },
-    { key: 'remark', label: '비고', width: '150px', edit: true },
+    { key: 'phone1', label: '연락처1', type: 'phone', width: '116px', edit: true },
+    { key: 'phone2', label: '연락처2', type: 'phone', width: '116px', edit: true },
+    { key: 'address', label: '주소', least: 190, edit: true },
+    { key: 'address_detail', label: '상세주소', width: '136px', edit: true },
+    { key: 'remark', label: '비고', width: '120px', edit: true },
   ]
   return columns.map((column) => ({ ...column, blur: true, field: { placeholder: column.label } }))
 }
