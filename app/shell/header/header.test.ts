@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import {
+  $globalState,
   ask,
   dialogRequests,
   enterCompany,
@@ -270,6 +271,9 @@ describe('notices about expiring prescriptions', () => {
     await vi.advanceTimersByTimeAsync(1000)
     expect(askedFor('check-prescription')).toHaveLength(1)
     expect(filed()).toEqual([[1, 'info']])
+    await vi.advanceTimersByTimeAsync(25 * 60 * 60_000)
+    expect(askedFor('check-prescription')).toHaveLength(2)
+    $globalState.id = 'test'
     await vi.advanceTimersByTimeAsync(25 * 60 * 60_000)
     expect(askedFor('check-prescription')).toHaveLength(2)
   })

@@ -1,5 +1,5 @@
 import type { PrescriptionNotice } from '@bridge/server'
-import { $globalState, ask, companyKey, globalMessageSystem, type NewMessage } from '@/core'
+import { $globalState, ask, companyKey, globalMessageSystem, isDemoAccount, type NewMessage } from '@/core'
 
 /**
  * The server sends patients a text message before their oxygen prescription expires. The page triggers this once a day
@@ -25,8 +25,9 @@ export function startPrescriptionChecks(isSignIn: boolean): () => void {
   }
 }
 
-/** Failures are only logged. */
+/** Failures are only logged. The demo login sends no messages. */
 export async function triggerPrescriptionCheck(): Promise<void> {
+  if (isDemoAccount()) return
   const companykey = $globalState.company_key
   if (!companykey) return console.log('[처방전 알림] companykey 없음 - 체크 건너뜀')
   const key = `lastPrescriptionCheck_${companykey}`
