@@ -1,7 +1,7 @@
-import { $dialog, $getErrorMessage, emitPageEvent, isReported } from '@/core'
+import { $dialog, emitPageEvent, failureReason, isReported } from '@/core'
 import { issuedDocumentsOf, type IssuedDocument } from '../issued-documents'
 import type { ClaimKind } from '../kinds'
-import { isUnderWay, UNDER_WAY } from '../run/under-way'
+import { assertNotUnderWay } from '../run/under-way'
 import type { ClaimEditor, StoredClaim } from './claim-editor'
 
 /** Deletes a claim of a form after a question, and one with issued documents only when the user insists. */
@@ -19,8 +19,8 @@ export function claimDeletion<Entry extends StoredClaim<object>>(
     $dialog.alert(kind, title, text)
 
   async function destroy(id: number, force?: { force: true }): Promise<void> {
-    if (await isUnderWay(how.kind, id)) return alert('warning', '삭제 불가', UNDER_WAY)
     try {
+      await assertNotUnderWay(how.kind, id)
       await how.remove(id, force)
     } catch (error) {
       if (isReported(error)) return
@@ -32,7 +32,7 @@ export function claimDeletion<Entry extends StoredClaim<object>>(
       // The answer may have been lost after the work, or a colleague was faster.
       await form.refresh()
       if (form.history.some((entry) => entry.id === id))
-        return alert('error', '삭제 실패', $getErrorMessage(error, '삭제 중 오류가 발생했습니다.'))
+        return alert('error', '삭제 실패', failureReason(error, '삭제 중 오류가 발생했습니다.'))
     }
     form.history = form.history.filter((entry) => entry.id !== id)
     how.isDeleted(id, form.selectedId === id)

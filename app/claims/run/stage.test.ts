@@ -42,3 +42,11 @@ test('lists hear of a claim that the insurer has accepted once our server knows 
   await recordAccepted({ ...claim, step: '청구등록' })
   expect(completed.mock.calls.flat()).toEqual([{ orderIds: [7] }])
 })
+
+test('a claim that a colleague sends keeps its stage until the insurer has answered', async () => {
+  const failure_reason = '[oxygen-claim 3 7f3a9c21] 접수 여부 모름'
+  const log = failureList([{ num: 1, failure_reason, created_at: new Date().toISOString() }])
+  const asked = fakeServer(log.answers)
+  await expect(storeStage('oxygen', { num: 3, status: '청구완료' })).rejects.toThrow('청구하는 중')
+  expect([asked.map(([on]) => on), log.stored.length]).toEqual([['GET /automationFailure'], 1])
+})

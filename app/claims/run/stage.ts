@@ -3,6 +3,7 @@ import { ask, emitPageEvent } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimLog, type ClaimRef } from './claim-log'
 import type { ClaimRunStep } from './claim-task'
+import { assertNotUnderWay } from './under-way'
 
 const PATHS = {
   oxygen: 'PUT /oxygenClaimStatus/:num',
@@ -24,8 +25,10 @@ export async function storeStage(
   change: Input<(typeof PATHS)[ClaimKind]>,
   options?: Parameters<typeof ask>[2],
 ): Promise<void> {
+  const id = Number(change.num)
+  await assertNotUnderWay(kind, id)
   const { data } = await ask(PATHS[kind], change, options)
-  void claimLog.clear(...stepsTaken({ kind, id: Number(change.num), orderId: 0 }, change.status))
+  void claimLog.clear(...stepsTaken({ kind, id, orderId: 0 }, change.status))
   if (data?.allCompleted && data.updatedOrderIds?.length)
     emitPageEvent('claim-display-status-completed', { orderIds: data.updatedOrderIds })
 }

@@ -2,10 +2,12 @@ import { ask, escapeHtml, failureReason, emitPageEvent, showFailure } from '@/co
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { claimLog, type ClaimRef } from '../../run/claim-log'
 import { stepsTaken } from '../../run/stage'
+import { assertNotUnderWay } from '../../run/under-way'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
 /** The server's answer counts before the list shows the new stage. */
 async function updatePatientStatus(id: number, status: string): Promise<void> {
+  await assertNotUnderWay('oxygen', id)
   await ask('PUT /oxygenClaimStatus/:num', { num: id, status }, { silent: true })
   oxygenPatients.patch(id, { status })
 }

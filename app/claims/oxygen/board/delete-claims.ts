@@ -6,10 +6,11 @@ import {
   emitPageEvent,
   escapeHtml,
   isReported,
+  RefusedPayload,
   showFailure,
 } from '@/core'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
-import { isUnderWay, UNDER_WAY } from '../../run/under-way'
+import { assertNotUnderWay } from '../../run/under-way'
 import {
   issuedDocumentsOf,
   showBulkIssuedDocumentBlockedAlert,
@@ -33,7 +34,7 @@ async function latestClaimOf({ orderId, name }: Patient): Promise<Latest | null>
 
 /** Answers the issued documents for whose sake it was not deleted, or nothing when it is gone. */
 async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocument[] | undefined> {
-  if (await isUnderWay('oxygen', id)) throw new Error(UNDER_WAY)
+  await assertNotUnderWay('oxygen', id)
   try {
     await ask('DELETE /oxygenClaimData/:num', { num: id, ...(force && { force }) }, { silent: true })
   } catch (error) {
@@ -82,8 +83,8 @@ export const deleteClaimRecord = (row: Patient): Promise<void> =>
     } catch (error) {
       if (isReported(error)) return
       console.error('청구 이력 삭제 실패:', (error as Error).message)
-      const { message } = error as Error
-      const text = message === UNDER_WAY ? message : '청구 이력 삭제 중 오류가 발생했습니다.'
+      const isRefused = error instanceof RefusedPayload
+      const text = isRefused ? error.message : '청구 이력 삭제 중 오류가 발생했습니다.'
       await $dialog.alert('error', '삭제 실패', text)
     }
   })

@@ -182,7 +182,11 @@ test('a claim is not deleted while it is sent', async () => {
   claimRun.running = { kind: 'oxygen', claimDataId: 2 } as RunningClaim
   await claimActions(form, tell).remove(form.selected)
   claimRun.running = null
-  expect($dialog.alert).toHaveBeenCalledExactlyOnceWith('warning', '삭제 불가', expect.anything())
+  expect($dialog.alert).toHaveBeenCalledExactlyOnceWith(
+    'error',
+    '삭제 실패',
+    expect.stringContaining('청구하는 중'),
+  )
   expect(rows).toHaveLength(2)
 })
 
