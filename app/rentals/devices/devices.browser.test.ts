@@ -41,7 +41,7 @@ test('an order gets the device that another patient still has', async () => {
   await history.waitFor({ state: 'detached' })
 })
 
-test('two presses on the calendar of a device make a stay in hospital', async () => {
+test('a device card: two days make a stay in hospital, and a rented device is not freed unasked', async () => {
   const opening = `openScreen('oxygen-history', { device: ${JSON.stringify(device('H-2'))} })`
   await page.evaluate(`import('/core/index.ts').then(({ openScreen }) => void ${opening})`)
   const card = page.getByRole('dialog', { name: '산소발생기 이력 관리' })
@@ -52,4 +52,11 @@ test('two presses on the calendar of a device make a stay in hospital', async ()
   await expect.poll(() => card.locator('[title="입원"]').count()).toBe(4)
   const [stay] = server.as().records.list('oxygen_schedules')
   expect([stay.oxy_number, stay.start_date.slice(8), stay.end_date.slice(8)]).toEqual(['H-2', '06', '09'])
+
+  await card.getByLabel('상태').selectOption({ label: '대여가능' })
+  await card.getByRole('button', { name: '제품 정보 저장' }).click()
+  const question = page.getByRole('dialog', { name: '대여 중인 기기입니다' })
+  await question.getByText("'김하늘' 고객이 대여 중입니다").waitFor()
+  await question.getByRole('button', { name: '취소' }).click()
+  expect(device('H-2').oxy_status).toBe('1')
 })
