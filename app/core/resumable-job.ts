@@ -83,6 +83,8 @@ export function resumableJob<Work extends object>(name: string, steps: readonly 
       const key = prefix() + id
       return once(key, () => runSteps(key, true))
     },
+    /** For a job that another one replaces. */
+    discard: (id: number | string): void => localStorage.removeItem(prefix() + id),
     /** Ids with an unfinished job. */
     pendingIds: (): string[] =>
       Object.keys(localStorage)

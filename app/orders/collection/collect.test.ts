@@ -2,16 +2,20 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $dialog, globalMessageSystem, onPageEvents } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
-import { itemOfStock, lineOfItem } from '../shared/line-sources'
+import { skipTimers } from '@/testing/skip-timers'
+import { lineOfStored } from '../shared/line-sources'
 import { collectDevices } from './collect'
 import { collection } from './collection-job'
 
-const line = lineOfItem(itemOfStock({ num: 1_000_002, name3: 'HC-500', target: '대여', price2: 5 }))
+const stored = { num: 11, b_product_id: 1_000_002, name3: 'HC-500', selected_target: '구입', quantity: 1 }
+const line = lineOfStored(stored)
 const choice = { lines: [line], returnDate: '2027-01-01', returnManager: '이바다' }
-const member = { memberId: '7', memberName: '김하늘', pendingWithdrawals: 0 }
+const member = { memberId: '7', memberName: '김하늘', pendingWithdrawals: 0, otherActiveOrders: [{ num: 8 }] }
 const end = 'POST /thebill/returnTermination'
 
 let isCollected: boolean
+/** A colleague has collected another device of the order. */
+let isOtherCollected: boolean
 let register: () => void
 let terminate: () => void
 let asked: ReturnType<typeof fakeServer>
@@ -21,7 +25,7 @@ beforeEach(() => {
   localStorage.clear()
   globalMessageSystem.setUserId('admin')
   globalMessageSystem.messages.splice(0)
-  isCollected = false
+  ;[isCollected, isOtherCollected] = [false, false]
   terminate = () => {}
   register = () => void (isCollected = true)
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -34,15 +38,22 @@ beforeEach(() => {
   asked = fakeServer({
     'GET /companyMember/:companykey': () => ({ data: [] }),
     'GET /thebill/returnTermination': () => ({ data: { members: [member] } }),
-    'GET /checkReturnStatus/:orderId': () => ({
-      isReturned: isCollected,
-      returnInfo: isCollected ? choice : null,
+    'GET /checkReturnStatus/:orderId': () => ({ isReturned: isCollected, returnInfo: choice }),
+    'GET /orderDetail/:id': () => ({
+      order: { num: 7 },
+      products: [
+        { ...stored, quantity: isCollected ? -1 : 1 },
+        { ...stored, num: 12, quantity: isOtherCollected ? -1 : 1 },
+      ],
     }),
     'POST /registerReturn': () => register(),
     [end]: () => terminate(),
   })
 })
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 test.each([
   ['registered though the answer was lost', networkError, true],
@@ -68,16 +79,46 @@ test.each([
   expect([sent(end), onChange.mock.calls.length]).toEqual(isBack ? [1, 1] : [0, 0])
 })
 
-test('a collection of unknown outcome is checked, not sent again, and its transfer ends', async () => {
+test.each<[string, meanwhile: () => void, transfer: 'ok' | 'other', sent: [register: number, end: number]]>([
+  ['is found, not sent again', () => (isCollected = true), 'ok', [1, 1]],
+  ['is not confused with that of another device', () => (isOtherCollected = true), 'ok', [2, 1]],
+  ['ends no transfer that the user keeps the second time', () => (isCollected = true), 'other', [1, 0]],
+  [
+    'is recognised when it arrives during the second try',
+    () => {
+      register = () => {
+        isCollected = true
+        throw refusal(409, '이미 회수된 주문서입니다.')
+      }
+    },
+    'ok',
+    [2, 1],
+  ],
+])('a collection of unknown outcome %s', async (_, meanwhile, transfer, expected) => {
   register = () => {
     throw networkError()
   }
   expect(await collectDevices(7, [line])).toBe(false)
   expect(JSON.stringify(localStorage)).not.toMatch(/이바다|김하늘/)
-  isCollected = true
+  register = () => void (isCollected = true)
+  meanwhile()
+  vi.mocked($dialog.confirm).mockResolvedValue(transfer)
   expect(await collectDevices(7, [line])).toBe(true)
   await vi.waitFor(() => expect(collection.pendingIds()).toEqual([]))
-  expect([sent('POST /registerReturn'), sent(end)]).toEqual([1, 1])
+  expect([sent('POST /registerReturn'), sent(end)]).toEqual(expected)
+})
+
+test('a collection that arrives after the next start ends its transfer, too', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] })
+  register = () => {
+    throw networkError()
+  }
+  expect(await skipTimers(collectDevices(7, [line]))).toBe(false)
+  const resumeAll = () => Promise.allSettled(collection.pendingIds().map(collection.resume))
+  await resumeAll()
+  isCollected = true
+  await vi.advanceTimersByTimeAsync(3 * 60_000)
+  expect([sent(end), collection.pendingIds()]).toEqual([1, []])
 })
 
 test.each<[string, Error, afterwards: () => void, ended: number, notice: string]>([

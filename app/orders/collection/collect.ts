@@ -23,7 +23,7 @@ import {
   notifyHeld,
   planAutoDebitTermination,
 } from './auto-debit'
-import { registerCollection, wasRegistered } from './collection-job'
+import { registerCollection } from './collection-job'
 import CollectionForm, { type CollectionChoice } from './CollectionForm.vue'
 
 /** For the next start of the program. */
@@ -63,14 +63,15 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
   const [first, staff] = await Promise.all([planAutoDebitTermination(orderId), fetchStaffNames()])
   if (!first.proceed) return false
   let plan: AutoDebitPlan | null = null
+  let isEarlier = false
   async function register({ lines: chosen, ...facts }: CollectionChoice): Promise<boolean> {
     plan = await confirmAutoDebitForPartialReturn(first, hasRemainingRentalLines(lines, chosen))
     if (!plan) return false
     try {
-      if (await wasRegistered(orderId)) return true
       const memberIds = plan.members.map(({ memberId }) => memberId)
+      const about = { orderId, memberIds, lines: chosen.map(({ num }) => num) }
       const input = { orderId, ...facts, products: chosen.map(returned) }
-      await registerCollection(input, memberIds, () => ask('POST /registerReturn', input, options))
+      isEarlier = await registerCollection(about, () => ask('POST /registerReturn', input, options))
       return true
     } catch (error) {
       const note = '입력한 내용을 확인한 뒤 다시 시도하세요.<br>문제가 계속되면 관리자에게 문의하세요.'
@@ -85,15 +86,16 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
   )
   if (!facts || !plan) return false
   notifyHeld(plan)
-  await alert(
-    'success',
-    '회수등록이 완료되었습니다',
-    dialogLabelValueBox([
-      ['회수일자', facts.returnDate],
-      ['담당자', facts.returnManager || '-'],
-      ['사유', facts.returnReason || '-'],
-    ]),
-  )
+  // What was typed since is not stored.
+  const earlierText = '앞서 보낸 회수등록이 처리되어 있었습니다. 회수일자와 사유를 주문서에서 확인해주세요.'
+  const stored = isEarlier
+    ? dialogParagraph(earlierText)
+    : dialogLabelValueBox([
+        ['회수일자', facts.returnDate],
+        ['담당자', facts.returnManager || '-'],
+        ['사유', facts.returnReason || '-'],
+      ])
+  await alert('success', '회수등록이 완료되었습니다', stored)
   return true
 }
 
