@@ -135,6 +135,21 @@ test('an older end that arrives late over a newer one is shown, also at the next
   expect([end, noted()]).toEqual(['2026-05-10', []])
 })
 
+test.each(cases.slice(0, 3))(
+  '%s: an equal entry from before the first try is not called doubled',
+  async (on, input) => {
+    const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+    hangs = 0
+    await start()
+    await send(on, input)
+    hangs = 1
+    expect([await send(on, input), await send(on, input)]).toEqual([false, true])
+    const stored = rows.length
+    await vi.advanceTimersByTimeAsync(5 * MINUTE)
+    expect([confirm.mock.calls.length, rows.length]).toEqual([0, stored])
+  },
+)
+
 test('nothing is deleted unasked, or after a colleague has deleted one of two', async () => {
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   const input = { ...rentalPayment }

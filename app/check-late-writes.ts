@@ -60,8 +60,10 @@ const lists: Record<Entries['list'], List> = {
 }
 
 /** Entries with the sent content, if there are more than were sent. `surplus`: the newest of them. */
-async function findDoubled({ list, orderId, marks }: Entries) {
-  const entries = (await lists[list].read(orderId)).sort((one, other) => one.key - other.key)
+async function findDoubled({ list, orderId, marks, before }: Entries) {
+  const entries = (await lists[list].read(orderId))
+    .filter(({ key }) => !before.includes(key))
+    .sort((one, other) => one.key - other.key)
   const doubled = [...new Set(marks)].flatMap((mark) => {
     const equal = entries.filter((entry) => markOfEntry(entry) === mark)
     const sent = marks.filter((one) => one === mark).length

@@ -1,5 +1,5 @@
 import { defineComponent, onMounted } from 'vue'
-import { $notify, type ResumableJob } from '@/core'
+import { $notify, failureReason, type ResumableJob } from '@/core'
 
 /** Jobs that closing the program can interrupt, by their name in the storage. */
 const jobs: Record<string, { title: string; load: () => Promise<ResumableJob> }> = {
@@ -37,8 +37,11 @@ export default defineComponent({
             if (await job.resume(id))
               $notify('info', `중단되었던 작업을 마쳤습니다`, `${title} (주문번호 ${Number.parseInt(id)})`)
           } catch (error) {
-            // The job can also be resumed on its own page.
             console.error(`${title} 재개 실패:`, (error as Error).message)
+            // The job can also be resumed on its own page, unless it was refused.
+            if (job.pendingIds().includes(id)) continue
+            const text = `${title} (주문번호 ${Number.parseInt(id)})\n${failureReason(error, '')}`
+            $notify('warning', '중단되었던 작업을 마치지 못했습니다', text)
           }
         }
       }

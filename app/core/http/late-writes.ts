@@ -33,30 +33,35 @@ export const markOfEntry = ({ day, kind, amount, memo }: ListEntry): string =>
  * A write without a response. The server may execute it minutes later: after it was sent again, or over a newer change.
  * `app/check-late-writes.ts` finds out. `orderId` is 0 for the ledger.
  */
-export type LateWrite = { orderId: number; at: number } & (
-  | { kind: 'entries'; list: 'rental' | 'order' | 'ledger'; marks: string[] }
-  /** `from`: the rental's end before the extension. */
-  | { kind: 'extension'; from: string }
-  /** `end`: the rental's end as sent. */
-  | { kind: 'end'; end: string }
-)
+export type LateWrite = { orderId: number; at: number } &
+  /** `before`: numbers of the equal entries that were stored before the first try. */
+  (
+    | { kind: 'entries'; list: 'rental' | 'order' | 'ledger'; marks: string[]; before: number[] }
+    /** `from`: the rental's end before the extension. */
+    | { kind: 'extension'; from: string }
+    /** `end`: the rental's end as sent. */
+    | { kind: 'end'; end: string }
+  )
 
 type Without<Name extends string, Type> = Type extends unknown ? Omit<Type, Name> : never
 type Noted = Without<'at', LateWrite> | null
+const numbersIn = (keys: readonly unknown[]) => keys.join().split(',').filter(Boolean).map(Number)
 const watched: { [On in PathName]?: (sent: Input<On>, before: readonly unknown[]) => Noted } = {
-  'POST /saveRentalHistory': ({ orderId, date, paymentType, paymentAmount, memo }) => {
+  'POST /saveRentalHistory': ({ orderId, date, paymentType, paymentAmount, memo }, before) => {
     const marks = [markOfEntry({ day: date, kind: paymentType, amount: paymentAmount, memo })]
-    return { kind: 'entries', list: 'rental', orderId, marks }
+    return { kind: 'entries', list: 'rental', orderId, marks, before: numbersIn(before) }
   },
-  'POST /savePaymentHistory': ({ orderId, ...payment }) => {
-    return { kind: 'entries', list: 'order', orderId, marks: [markOfEntry(entryOfPayment(payment))] }
+  'POST /savePaymentHistory': ({ orderId, ...payment }, before) => {
+    const marks = [markOfEntry(entryOfPayment(payment))]
+    return { kind: 'entries', list: 'order', orderId, marks, before: numbersIn(before) }
   },
-  'POST /payment/registerDeposit': (entry) => {
-    return { kind: 'entries', list: 'ledger', orderId: 0, marks: [markOfEntry(entryOfDeposit(entry))] }
+  'POST /payment/registerDeposit': (entry, before) => {
+    const marks = [markOfEntry(entryOfDeposit(entry))]
+    return { kind: 'entries', list: 'ledger', orderId: 0, marks, before: numbersIn(before) }
   },
-  'POST /payment/registerDeposits': ({ entries }) => {
+  'POST /payment/registerDeposits': ({ entries }, before) => {
     const marks = entries.map((entry) => markOfEntry(entryOfDeposit(entry)))
-    return { kind: 'entries', list: 'ledger', orderId: 0, marks }
+    return { kind: 'entries', list: 'ledger', orderId: 0, marks, before: numbersIn(before) }
   },
   'POST /extendRental': ({ rental_id }, [from]) => {
     return { kind: 'extension', orderId: rental_id, from: dayOf(from) }

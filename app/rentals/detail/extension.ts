@@ -1,5 +1,5 @@
 import type { Input, RentalChange, StoredOrder } from '@bridge/server'
-import { ask, mergeEdits, RefusedPayload, resumableJob, saveCompared } from '@/core'
+import { $format, ask, mergeEdits, RefusedPayload, resumableJob, saveCompared } from '@/core'
 import { dayOf } from '@/core/days'
 import { fieldsOf } from '@/orders/detail'
 import { rentalChange } from './rental-change'
@@ -30,7 +30,10 @@ export const extendedTo = (memo: string | null | undefined): string =>
   /연장되어 (\d{4}-\d\d-\d\d)/.exec(memo ?? '')?.[1] ?? ''
 
 /** Counted from the end that the user has seen: what a colleague has extended meanwhile is not topped. */
-async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: boolean): Promise<void> {
+async function moveEnd(
+  { orderId, seen, end, read, typed, payment }: Extension,
+  isAgain: boolean,
+): Promise<void> {
   async function compare() {
     const { order: now } = await ask('GET /orderDetail/:id', { id: orderId }, silent)
     const current = dayOf(now.rental_end)
@@ -39,7 +42,8 @@ async function moveEnd({ orderId, seen, end, read, typed }: Extension, isAgain: 
     const fault = whyNotExtended(now)
     if (fault) throw new RefusedPayload(fault)
     if (current !== seen) {
-      const text = `대여 종료일이 이미 ${current || '없음'}(으)로 바뀌어 연장하지 않았습니다.`
+      const unpaid = `${payment.paymentType} ${$format.price(payment.paymentAmount)}원 결제도 저장하지 않았습니다.`
+      const text = `대여 종료일이 이미 ${current || '없음'}(으)로 바뀌어 연장하지 않았습니다.\n${unpaid}`
       throw new RefusedPayload(text)
     }
     // What colleagues have changed since the page was read stays; where both did, the next save of the page asks.

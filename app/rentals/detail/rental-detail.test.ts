@@ -13,6 +13,8 @@ import { useRentalHistory } from './useRentalHistory'
 /** A rental on the server, and how its next answers come out. */
 let stored: Record<string, unknown>
 let entries: RentalHistoryEntry[]
+/** Milliseconds until the history is answered. */
+let historyDelay: number
 let trouble: { move?: 'lost' | 'refused'; note?: 'lost' | 'refused'; stop?: 'lost' | 'refused' }
 let asked: ReturnType<typeof fakeServer>
 
@@ -43,6 +45,7 @@ beforeEach(() => {
     delivery_status: 1,
   }
   entries = []
+  historyDelay = 0
   trouble = {}
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
@@ -51,7 +54,11 @@ beforeEach(() => {
   asked = fakeServer({
     'GET /orderDetail/:id': () => ({ order: { ...stored }, products: [] }),
     'GET /orderType/:id': () => ({}),
-    'GET /getRentalHistory/:orderId': () => ({ data: [...entries] }),
+    'GET /getRentalHistory/:orderId': async () => {
+      const data = [...entries]
+      if (historyDelay) await new Promise((resolve) => setTimeout(resolve, historyDelay))
+      return { data }
+    },
     'GET /thebill/returnTermination': () => ({
       data: { members: [{ memberName: '김하늘', memberId: 'C-1' }] },
     }),
@@ -163,6 +170,7 @@ test.each([
   ['10일', '2026-02-10'],
 ])('a user is told that a colleague extended by %s at the same moment', async (period, end) => {
   const { extension } = await open()
+  historyDelay = 20
   const [notes, memo] = [entries, `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`]
   vi.mocked($dialog.form).mockImplementation(async () => {
     notes.push({ num: 90, type: '연장', memo, payment_type: '카드', payment_amount: 50_000 })

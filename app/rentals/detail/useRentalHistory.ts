@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
-import { $dialog, ask, overwrite, showFailure } from '@/core'
+import { $dialog, ask, coalesce, overwrite, showFailure } from '@/core'
 import { dayOf } from '@/core/days'
 import { hasAccounts, type StoredOrderState } from '@/orders/detail'
 import {
@@ -20,6 +20,7 @@ import { rentalPeriods, type RentalPeriod } from './periods'
 /** What has happened to a rental, as the numbered periods that staff think in. */
 export function useRentalHistory(order: StoredOrderState) {
   const silent = { silent: true }
+  const load = coalesce(read)
   const accounts = shallowRef<CustomerAccounts>({ rows: [], others: [] })
   const state = reactive({
     entries: [] as RentalHistoryEntry[],
@@ -39,16 +40,12 @@ export function useRentalHistory(order: StoredOrderState) {
     remove,
   })
 
-  let turn = 0
-  async function load(): Promise<void> {
-    const mine = ++turn
+  async function read(): Promise<void> {
     try {
       const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, silent)
-      if (mine !== turn) return
       state.entries = data
       state.failed = false
     } catch (error) {
-      if (mine !== turn) return
       console.error('대여 이력 조회 실패:', (error as Error).message)
       state.failed = true
     }

@@ -41,8 +41,8 @@ const silent = { silent: true }
 const readEnd = async (id: number) =>
   dayOf((await ask('GET /orderDetail/:id', { id }, silent)).order.rental_end)
 
-/** No month is longer, no two are shorter. */
-const ONE_STEP_DAYS = 40
+/** A month, and the days that a colleague has added at the same moment. No two months are shorter. */
+const ONE_STEP_DAYS = 55
 /** An end that has moved further than it was to. */
 interface Overrun {
   id: number

@@ -6,7 +6,7 @@ import type { RentalListRow } from '@bridge/server'
 import { $dialog, companyKey } from '@/core'
 import { secretStorage } from '@/core/session/secret-storage'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
-import { extendRentals, isDue, nextEnd } from './extend-rentals'
+import { extendRentals, isDue, isOverrun, nextEnd } from './extend-rentals'
 import { extensionRange, formatProductName, rentalQuery, wholeRange } from './rental-lists'
 import { useRentalList } from './useRentalList'
 import { useRentalPage } from './useRentalPage'
@@ -26,6 +26,13 @@ test.each([
   ['2024-01-31', '2024-03-02'],
   ['2026-12-15', '2027-01-15'],
 ])('a month after %s is %s', (end, next) => expect(nextEnd(end)).toBe(next))
+
+test.each([
+  ['two months', '2026-04-01', true],
+  ["a month and a colleague's ten days", '2026-03-14', false],
+])('an end that moves by %s is asked about: %s, %s', (_, to, expected) => {
+  expect(isOverrun({ id: 1, name: '', from: '2026-02-01', to })).toBe(expected)
+})
 
 test.each<[string, Partial<RentalListRow>, boolean]>([
   ['ended last year', { rental_end: '2025-04-01' }, true],
