@@ -10,6 +10,7 @@ test.each([
   ['500230-1234567', ''],
   ['501301', ''],
   ['50030', ''],
+  ['L0011113333-101', ''],
   [null, ''],
 ])('%s was born on %s', (number, born) => expect(birthDateFromResidentNumber(number, 2026)).toBe(born))
 

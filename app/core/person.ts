@@ -1,3 +1,4 @@
+import { careNumber } from '@bridge/imports/numbers'
 import { digitsOf } from './digits'
 
 type Text = string | null | undefined
@@ -15,10 +16,10 @@ export const residentNumberOf = (order: { number?: Text; resident?: Text } | nul
 /** The century by the 7th digit. */
 const RESIDENT_NUMBER_CENTURIES = [1800, 1900, 1900, 2000, 2000, 1900, 1900, 2000, 2000, 1800]
 
-/** "1950.03.07"; "" for an invalid date. */
+/** "1950.03.07"; "" for an invalid date and for a care number, which contains no birthday. */
 export function birthDateFromResidentNumber(value: Text, thisYear = new Date().getFullYear()): string {
   const digits = digitsOf(value)
-  if (digits.length < 6) return ''
+  if (digits.length < 6 || careNumber(value)) return ''
   const [year, month, day] = [0, 2, 4].map((at) => Number(digits.slice(at, at + 2)))
   const century =
     digits.length > 6 ? RESIDENT_NUMBER_CENTURIES[Number(digits[6])] : year > thisYear % 100 ? 1900 : 2000

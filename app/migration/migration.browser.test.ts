@@ -65,7 +65,7 @@ test('clients are previewed, and a repeated upload stores nobody twice', async (
   await run('고객 이관')
   await dialog('고객 이관 미리보기').getByText('동일 스킵').first().waitFor()
   await press('고객 이관 미리보기', '이관 실행')
-  await press('고객 이관 실패', '확인')
+  await press('고객 이관 일부 완료', '확인')
   expect(records().count('clients', { name: '이관하나' })).toBe(1)
 })
 

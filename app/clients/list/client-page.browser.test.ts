@@ -142,12 +142,19 @@ test('the grid saves hidden rows, keeps input made meanwhile, and shows refused 
 })
 
 test('deleting a client with a running rental shows a warning', async () => {
+  const { records } = server.as()
   const { phone1, name } = stored('손님29')
-  server.as().records.add('orders', { name, phone1, rental_type: 'o', delivery_status: 1 })
+  records.add('orders', { name, phone1, rental_type: 'o', delivery_status: 1 })
+  const benefit = { name: '급여손님', number: 'L0011113333' }
+  records.add('clients', { ...benefit, type: '급여', target: '일반' })
+  records.add('orders', { ...benefit, line_kinds: 'rental', delivery_status: 1 })
   for (const [name, count] of [
     ['손님28', 0],
     ['손님29', 1],
+    ['급여손님', 1],
   ] as const) {
+    await page.getByRole('searchbox').fill(name)
+    await page.keyboard.press('Enter')
     await row(name).getByRole('button', { name: '삭제' }).click()
     const question = dialog('고객 삭제')
     await question.getByText(`"${name}" 고객을 삭제하시겠습니까?`).waitFor()

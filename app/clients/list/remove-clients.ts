@@ -1,3 +1,4 @@
+import { isSamePerson } from '@bridge/imports/person'
 import type { ClientCounts, ClientRecord } from '@bridge/server'
 import {
   $dialog,
@@ -19,12 +20,20 @@ const TITLES: Record<number, string> = {
   500: '서버 오류',
 }
 
-/** How many orders of a client are still running; 0 if the server does not say. */
-async function countRunningOrders({ id, name, phone1 }: ClientRecord): Promise<number> {
+/** Delivered, waiting and on the way. */
+const RUNNING = '1,2,5'
+
+/** The number of a client's running rentals; 0 if the server does not respond. */
+async function countRunningRentals({ name, number, phone1, phone2 }: ClientRecord): Promise<number> {
+  const client = { name, number, phone1, phone2 }
   try {
-    const query = { search: phone1 || name, offset: 0 }
-    const { data } = await ask('GET /searchRecipientsBrief', query, { silent: true, timeout: 5000 })
-    return data.find((client) => client.id === id)?.orders?.length ?? 0
+    const query = { search: name, delivery_status: RUNNING, page: 1, contentsSize: 100 }
+    const { orders } = await ask('GET /orders', query, { silent: true, timeout: 5000 })
+    return orders.filter(
+      (order) =>
+        (order.hasRentalProduct || order.hasOxygenGenerator) &&
+        isSamePerson(client, { ...order, name: order.order_name || order.name }),
+    ).length
   } catch (error) {
     console.warn('대여 중인 주문서 조회 실패:', (error as Error).message)
     return 0
@@ -34,7 +43,7 @@ async function countRunningOrders({ id, name, phone1 }: ClientRecord): Promise<n
 /** Deletes one client after a question; answers whether he is gone. */
 export async function removeClient(client: ClientRecord): Promise<boolean> {
   const { id: recipientId, name } = client
-  const running = await countRunningOrders(client)
+  const running = await countRunningRentals(client)
   const warning = running ? `\n대여 중인 주문서가 ${running}건 있습니다.` : ''
   const known = [birthDateFromResidentNumber(client.number), $format.phone(client.phone1)]
   const identity = known.filter(Boolean).join(' · ')

@@ -6,6 +6,7 @@ test.each([
   [{ rowsProcessed: 3 }, 'success', '주문서 이관 완료', '3건 이관 완료'],
   [{ rowsProcessed: 3, rowsFailed: 1 }, 'warning', '주문서 이관 일부 완료', '3건 이관 완료, 1건 실패'],
   [{ rowsFailed: 2 }, 'error', '주문서 이관 실패', '2건 모두 이관에 실패했습니다. 실패 사유를 확인해주세요.'],
+  [{ rowsSkipped: 81, rowsFailed: 7 }, 'warning', '주문서 이관 일부 완료', '81건 중복 스킵, 7건 실패'],
   [
     { rowsProcessed: 5, rowsSucceeded: 5, rowsDuplicated: 2, rowsFailed: 1 },
     'warning',

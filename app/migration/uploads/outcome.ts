@@ -9,15 +9,17 @@ interface Outcome {
 }
 
 export function outcomeOf(label: string, result: MigrationUploadResult): Outcome {
-  const { rowsProcessed = 0, rowsFailed = 0, rowsSucceeded, rowsDuplicated } = result
-  if (!rowsProcessed && rowsFailed) {
+  const { rowsProcessed = 0, rowsFailed = 0, rowsSkipped = 0, rowsSucceeded, rowsDuplicated } = result
+  if (!rowsProcessed && !rowsSkipped && rowsFailed) {
     const notice = `${rowsFailed}건 모두 이관에 실패했습니다. 실패 사유를 확인해주세요.`
     return { kind: 'error', title: `${label} 이관 실패`, notice }
   }
   const countsDuplicates = rowsSucceeded !== undefined || rowsDuplicated !== undefined
-  const done = countsDuplicates
+  const stored = countsDuplicates
     ? `${rowsSucceeded ?? 0}건 이관, ${rowsDuplicated ?? 0}건 중복`
     : `${rowsProcessed}건 이관 완료`
+  // A file that is imported again can hold only known rows.
+  const done = !rowsProcessed && rowsSkipped ? `${rowsSkipped}건 중복 스킵` : stored
   return rowsFailed
     ? { kind: 'warning', title: `${label} 이관 일부 완료`, notice: `${done}, ${rowsFailed}건 실패` }
     : { kind: 'success', title: `${label} 이관 완료`, notice: done }
