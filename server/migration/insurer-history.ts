@@ -157,8 +157,11 @@ function settleUnit(scope: Scope, number: string, actor: string, report: DeviceR
   const unit = unitOf(records, number)
   const [now, ...earlier] = holdersOf(scope, number)
   if (!unit || !now) return
+  if (cameBack(scope, number, now)) return
   const holder: Row = records.get('orders', unit.order_id) ?? { name: unit.oxy_rental_name }
-  if (isRented(unit) ? comparePeople(holder, now) !== 'different' : cameBack(scope, number, now)) return
+  // The insurer learns of a new renter only by the first claim.
+  const isNewer = (unit.oxy_rental_start ?? '') > now.lastStart
+  if (isRented(unit) && (isNewer || comparePeople(holder, now) !== 'different')) return
   // The patient returned the device long ago.
   if (monthsLater(now.end, 2) < dayText()) return
   if (isRented(unit)) {

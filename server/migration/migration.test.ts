@@ -261,14 +261,23 @@ test("the insurer's months become claims, and a device goes to its last patient"
   expect(firm.records.list('oxygen_claims', { name: '새로' })).toMatchObject([{ status: '청구등록' }])
 })
 
-test('namesakes get claims of their own, and a returned device stays in the store', async () => {
+test('namesakes get claims of their own, and a returned device stays in the store or with its next renter', async () => {
   const [firm, today] = [scope(), dayText()]
-  registerUnit(firm, { number: 'M-8', name: '발생기', kind: '가정용' })
-  const item = firm.records.first('stock_items', { bcode: 'M-8' })!
-  const line = { id: item.num, quantity: 1, selected_target: '대여', options: { bcode: ['M-8'] } }
-  const { order } = placeOrder(firm, { name: '돌려준이', number: '4301011000001', rental_type: 'o' }, [line])
-  const lines = firm.records.list('order_lines', { order_id: order.num })
-  collect(firm, order, lines, { returnDate: today })
+  const rent = (name: string, number: string, unit: string, fields: Row = {}) => {
+    registerUnit(firm, { number: unit, name: '발생기', kind: '가정용' })
+    const item = firm.records.first('stock_items', { bcode: unit })!
+    const line = { id: item.num, quantity: 1, selected_target: '대여', options: { bcode: [unit] } }
+    return placeOrder(firm, { name, number, rental_type: 'o', ...fields }, [line]).order
+  }
+  const giveBack = (order: Row) =>
+    collect(firm, order, firm.records.list('order_lines', { order_id: order.num }), { returnDate: today })
+  const order = rent('돌려준이', '4301011000001', 'M-8')
+  giveBack(order)
+  giveBack(rent('넘겨준이', '4401011000001', 'M-12'))
+  const next = [
+    rent('다음이', '4601011000001', 'M-12'),
+    rent('다음이', '4601011000001', 'M-13', { rental_start: today }),
+  ]
 
   const month = (수진자명: string, 수진자주민번호: string, 제품관리번호 = '') => ({
     수진자명,
@@ -279,6 +288,8 @@ test('namesakes get claims of their own, and a returned device stays in the stor
   })
   const data = [
     month('돌려준이', '430101-1******', 'M-8'),
+    month('넘겨준이', '440101-1******', 'M-12'),
+    month('옛사람', '450101-1******', 'M-13'),
     // Equal names, equal birthdays.
     month('같은이름', '440101-1******', 'M-9'),
     month('같은이름', '440101-1******', 'M-10'),
@@ -289,6 +300,7 @@ test('namesakes get claims of their own, and a returned device stays in the stor
     expect((await ask('POST /saveOxygenMigrationData', { data })).data).toMatchObject({ deviceUpdated: 0 })
   const { records } = firm
   expect(records.first('oxygen_devices', { oxy_number: 'M-8' })).toMatchObject({ oxy_status: '0' })
+  for (const { num } of next) expect(records.get('orders', num)!.return_date ?? '').toBe('')
   expect(records.count('oxygen_claims', { name: '같은이름' })).toBe(3)
   expect(records.count('oxygen_claims', { name: '다른이름' })).toBe(1)
   expect(records.first('oxygen_claims', { name: '돌려준이' })).toMatchObject({ order_id: order.num })
