@@ -3,7 +3,7 @@
 /** "02-123-4567" → "021234567", "432,000원" → "432000" */
 export const digitsOf = (text: unknown): string => String(text ?? '').replace(/\D/g, '')
 
-/** "8.80123E+12": a text file keeps only the first digits of a long number. */
+/** "8.80123E+12": a long number whose last digits the spreadsheet program has dropped. */
 export const isCut = (text: string): boolean => /^\d(\.\d+)?e\+\d+$/i.test(text)
 
 /**

@@ -40,7 +40,7 @@ export interface InvoiceRow extends InvoicePart {
   /** `subType` comes from the amount: "차상위" then also means 기초 and 의료급여. */
   isTypeOfAmount?: boolean
   category: string | null
-  /** Joins the invoices for the home and the portable device. */
+  /** Combines `homeData` and `mobileData`, the invoices for the home and the portable device. */
   isMerged?: boolean
   homeData?: InvoicePart
   mobileData?: InvoicePart
@@ -82,7 +82,7 @@ const bare = (text: unknown) => String(text ?? '').replace(/[-\s]/g, '')
 export const isPending = ({ status }: PaperClaim): boolean => Boolean(status) && status !== '청구완료'
 
 const ORDINARY = ['일반', '산소']
-/** Eligibilities with the higher rents. */
+/** Eligibilities with the same rents: an invoice's amount can't tell them apart. */
 export const REDUCED = ['차상위', '기초', '의료급여']
 const isCompatiblePatientType = (one: string, other: string): boolean =>
   one === other || (ORDINARY.includes(one) && ORDINARY.includes(other))
@@ -106,7 +106,7 @@ function ledger(all: readonly PaperClaim[]) {
     claims,
     /** The possible claims of a person, oldest first. */
     claimsOf: (person: PersonRecord) => people.like(person).sort(byAge),
-    /** Puts numbers into the claim of their day, else into the oldest claim with room. Never replaces a number. */
+    /** Stores numbers in the claim whose period has their date, else in the oldest with an empty field. Replaces none. */
     place(fitting: readonly PaperClaim[], papers: readonly Paper[]): Placement {
       const isIn = (claim: PaperClaim, { slot, number }: Paper) => {
         const kind = slot.replace('2', '') as Kind

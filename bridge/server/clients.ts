@@ -130,7 +130,7 @@ export interface OxygenPrescriptionEntry {
   mobile_oxygen_number?: string | null
 }
 
-/** Data of clients from their oxygen orders, by number and name. */
+/** Data of oxygen orders, matched with clients by number or name. */
 export interface ClientPrescriptionInfo {
   prescriptions?: OxygenPrescriptionEntry[]
   /** One entry for each active oxygen order. */
@@ -153,7 +153,7 @@ export interface ClientInShort extends Pick<
 export interface MatchedOrder {
   num: number
   name?: string | null
-  /** Resident number; that of a 급여 client begins with "L". */
+  /** Care certificate number ("L" and 10 digits) of a 급여 client, else the resident number. */
   number?: string | null
   customer_type?: string | null
   address?: string | null

@@ -30,7 +30,7 @@ export interface Column<Row = any> {
   tip?: string
   /** Wraps long text, which is otherwise cut and shown in full as a tooltip. */
   wrap?: boolean
-  /** Editable by a field of the column's type or by a choice; for all rows or per row. */
+  /** True: a field of the column's type. A list: a select with these options. A function decides for each row. */
   edit?: Editing | ((row: Row) => Editing)
   /** Other fields that an edit changes; `row` has the new value already. */
   also?: (row: Row) => Partial<Row>
