@@ -1,21 +1,21 @@
 import { expect, test } from 'vitest'
 import { lacksDay, newVisit, sheetOf, sheetTable } from './inspection-sheet'
 
-const target = { num: 1, name: '김하늘', productName: 'A, B', barcode: '-', visitCycle: '' }
+const target = { num: 1, name: '김하늘', productName: 'A, B', barcode: '-', visitCycle: '1년' }
 const stored = {
-  company_name: '옛 상호',
+  company_name: '-',
   manager_name: '박도윤',
   visit_cycle: '3개월',
   oxy_number: 'H-9',
   memo: '-',
 }
 
-test('a sheet says what the list knows, then what was stored, under the name of today', () => {
+test('a sheet shows what was stored; the target and the session fill in the rest', () => {
   const visits = [
     { ...stored, visit_date: '2026-04-01', noise_level: '41' },
     { ...stored, disinfection: 'O' },
   ]
-  const sheet = sheetOf(target, visits, { company: '한빛', manager: '' })
+  const sheet = sheetOf(target, visits, { company: '한빛', manager: '한지우' })
   expect(sheet).toMatchObject({
     patient_name: '김하늘',
     company_name: '한빛',

@@ -56,7 +56,10 @@ export const visitsOf = (stored: Stored): SheetVisit[] =>
     }))
     .filter((visit) => !isBlankRow(visit))
 
-/** What the list says of the target, completed by what was stored; the company and its manager are those of today. */
+/** The header fields that belong to the target; the sheet only shows them. */
+export const TARGET_FIELDS: readonly SheetField[] = ['patient_name', 'device_model', 'oxy_number']
+
+/** The stored sheet. The target and the session (`today`) fill in what is not stored yet. */
 export function sheetOf(
   target: SheetTarget,
   stored: Stored,
@@ -65,11 +68,11 @@ export function sheetOf(
   const [first = {}] = stored
   return {
     patient_name: known(target.name),
-    company_name: today.company || known(first.company_name),
-    manager_name: today.manager || known(first.manager_name),
+    company_name: known(first.company_name) || today.company,
+    manager_name: known(first.manager_name) || today.manager,
     first_rental_date: dayOf(first.first_rental_date),
     contract_date: dayOf(first.contract_date),
-    visit_cycle: known(target.visitCycle) || known(first.visit_cycle),
+    visit_cycle: known(first.visit_cycle) || known(target.visitCycle),
     device_model: known(target.productName) || known(first.device_model),
     oxy_number: known(target.barcode),
     memo: known(first.memo),
