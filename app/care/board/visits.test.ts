@@ -53,6 +53,21 @@ test('a visit that a colleague has told as done is not done once more', async ()
   expect(alert).toHaveBeenCalledWith('info', '이미 변경된 점검입니다', expect.anything())
 })
 
+test('two colleagues finish a visit at the same moment: the second one is told', async () => {
+  // The colleague's "완료" arrives between the check and the own one.
+  server.next('GET /getInspectionList', { late: 300 })
+  const setting = setStatus(board, target(), '완료')
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  await server.ask('PUT /updateInspectionStatus', { num: target().num, status: '완료' }, 'staff')
+  await setting
+  expect(target().replaceDate).toBe('2027-07-10')
+  expect(alert).toHaveBeenCalledWith(
+    'warning',
+    '점검이 두 번 완료되었습니다',
+    expect.stringContaining('2027-07-10'),
+  )
+})
+
 test('the question before a target is deleted names the visits on its sheet', async () => {
   const rows = [{ visit_date: '2026-04-01' }, { visit_date: '2026-07-01' }]
   server.as().records.add('inspection_sheets', { target_num: target().num, rows })

@@ -1,4 +1,4 @@
-import { $dialog, ask, dialogInfoBox, editText, escapeHtml, openScreen, saveWithRetry } from '@/core'
+import { $dialog, ask, dialogInfoBox, editText, escapeHtml, openScreen, saveCompared } from '@/core'
 import { dayOf } from '@/core/days'
 import { nextVisit } from '../visit-cycles'
 import { visitsOf } from '../windows/sheet/inspection-sheet'
@@ -61,33 +61,41 @@ async function mayComplete({ replaceDate, visitCycle }: Target): Promise<boolean
 }
 
 /**
- * Each time that a visit is told as done, its next date moves on by a cycle. So it is told only while the date is still the
- * one that the user has seen: a colleague may have been first, or an answer been lost.
+ * The server moves the next date by one cycle for each "완료". So it is sent only while the date is still the one that the user
+ * has seen: a colleague may have been first, or a response been lost.
  */
 export async function setStatus(
   { targets, staying }: CareBoard,
   target: Target,
   status: string,
 ): Promise<void> {
-  const { num, replaceDate } = target
+  const { num, replaceDate, visitCycle } = target
   if (status === '완료' && !(await mayComplete(target))) return
   let isSent = false
-  async function store() {
+  async function read() {
     const { data } = await ask('GET /getInspectionList', {}, silent)
-    const current = data.find((one) => one.num === num)
-    if (current && dayOf(current.replace_date) !== replaceDate) return current
-    isSent = true
-    const { newReplaceDate, newStatus } = await ask('PUT /updateInspectionStatus', { num, status }, silent)
-    return newReplaceDate ? { replace_date: newReplaceDate, status: newStatus || '대기' } : { status }
+    return { current: data.find((one) => one.num === num), conflicts: [] }
   }
   await done(
     async () => {
-      const changes = await saveWithRetry(store)
+      const changes = await saveCompared(read, async ({ current }, request) => {
+        if (current && dayOf(current.replace_date) !== replaceDate) return current
+        isSent = true
+        const reply = await ask('PUT /updateInspectionStatus', { num, status }, request)
+        const { newReplaceDate, newStatus } = reply
+        return newReplaceDate ? { replace_date: newReplaceDate, status: newStatus || '대기' } : { status }
+      })
+      if (!changes) return
       if (!('replace_date' in changes)) staying.add(num)
       targets.patch(num, changes)
-      if (isSent) return
-      const text = '그 사이 교체예정일이 바뀌어 상태를 변경하지 않았습니다.\n현재 내용을 확인해주세요.'
-      await $dialog.alert('info', '이미 변경된 점검입니다', text)
+      const next = dayOf(changes.replace_date)
+      if (!isSent) {
+        const text = '그 사이 교체예정일이 바뀌어 상태를 변경하지 않았습니다.\n현재 내용을 확인해주세요.'
+        await $dialog.alert('info', '이미 변경된 점검입니다', text)
+      } else if (replaceDate && next > nextVisit(replaceDate, visitCycle)) {
+        const text = `다른 사용자가 동시에 완료 처리하여 교체예정일이 ${next}까지 넘어갔습니다.\n날짜를 확인해주세요.`
+        await $dialog.alert('warning', '점검이 두 번 완료되었습니다', text)
+      }
     },
     '상태 변경 실패',
     '점검대상 상태 변경 중 오류가 발생했습니다.',
