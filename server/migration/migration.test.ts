@@ -329,6 +329,8 @@ test('past orders keep several items and scrapped devices, and a device goes to 
   expect(order('폐기한이')).toMatchObject({ kind: 'rental', bcode: 'SCRAP-1', delivery_status: 4 })
   expect(order('여러품목')).toMatchObject({
     product_names: '거즈,붕대',
+    // The order list shows the names of items that are not in stock.
+    name2: '거즈,',
     item_quantities: '1,3',
     is_canceled: 1,
   })

@@ -36,7 +36,7 @@ function linesOf(records: Records, fields: Fields, target: string): Row[] {
       records.first('stock_items', { bcode: bcode[0] || null }) ??
       records.list('stock_items', { name3: name || null }).find((one) => !bcode[0] || !one.bcode)
     return {
-      ...(item ? { id: item.num } : { name: product_category || name, name3: name }),
+      ...(item ? { id: item.num } : { name: product_category || name, name2: name, name3: name }),
       quantity: quantities[at],
       selected_target: target,
       options: { bcode },
