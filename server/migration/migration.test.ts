@@ -308,7 +308,7 @@ test('namesakes get claims of their own, and a returned device stays in the stor
 
 test('past orders keep several items and scrapped devices, and a device goes to its last patient', async () => {
   const { records } = scope()
-  registerUnit(scope(), { number: 'M-11', name: '옛 발생기', kind: '가정용' })
+  for (const number of ['M-11', 'M-14']) registerUnit(scope(), { number, name: '옛 발생기', kind: '가정용' })
   const headers = ['주문일자', '고객명', '구분', '제품명', '바코드', '수량', '배송상태', '대여시작일', '색깔']
   const result = await upload('uploadOrderExcel', 'order', headers, [
     ['2024-01-02', '먼저쓴이', '산소', '옛 발생기', 'M-11', 1, '배송완료', '2024-01-02', ''],
@@ -319,8 +319,11 @@ test('past orders keep several items and scrapped devices, and a device goes to 
     ['2024-01-02', '모르는이', '임대', '거즈', '', 1, '', '', ''],
     ['합계', '', '', '', '', 7, '', '', ''],
     ['2024-01-02', '품목없이', '렌탈', '', '', '', '', '', ''],
+    ['2024-06-02', '돌려줬어', '산소', '옛 발생기', 'M-14', 1, '회수완료', '2024-06-02', ''],
+    ['2024-01-02', '그전에쓴', '산소', '옛 발생기', 'M-14', 1, '배송완료', '2024-01-02', ''],
   ])
-  expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([6, [7, 8]])
+  expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([8, [7, 8]])
+  expect(records.first('oxygen_devices', { oxy_number: 'M-14' })).toMatchObject({ oxy_status: '0' })
   expect(records.first('oxygen_devices', { oxy_number: 'M-11' })).toMatchObject({
     oxy_rental_name: '나중쓴이',
   })

@@ -59,6 +59,17 @@ function handOver(scope: Scope, order: Row, lines: Row[]): void {
   }
 }
 
+/** Puts concentrators into the store that a later order has returned. `collected`: by number, the start of that order. */
+function takeBack(scope: Scope, collected: ReadonlyMap<string, string>): void {
+  for (const [number, day] of collected) {
+    const unit = unitOf(scope.records, number)
+    const holder = unit && isRented(unit) ? scope.records.get('orders', unit.order_id) : undefined
+    if (!holder || startOf(holder) >= day) continue
+    setUnitState(scope.records, number, null)
+    addHistory(scope, number, '회수', { customer: holder.name, notes: '주문서 이관', day })
+  }
+}
+
 const GOODS = ['product_name', 'product_category', 'product_bcode', 'product_quantity']
 
 /** Adds a past order from another program. The stock stays unchanged, because it was counted after these goods had left. */
@@ -95,8 +106,11 @@ function upload(call: Call): Row {
   const { records } = call
   const clients = { recipientsInserted: 0, recipientsExisting: 0, recipientsSkipped: 0 }
   const processedRows: Row[] = []
+  const collected = new Map<string, string>()
   const { rowsProcessed, rowsFailed, failedRows } = importRows(call, ORDER_SHEET, (fields) => {
     const order = takeOver(call, fields)
+    for (const number of order.delivery_status === COLLECTED ? String(order.bcode ?? '').split(/[,\s]+/) : [])
+      if (startOf(order) > (collected.get(number) ?? '')) collected.set(number, startOf(order))
     if (clientOf(records, order)) clients.recipientsExisting++
     else if (!wholeNumber(order.number)) clients.recipientsSkipped++
     else {
@@ -109,6 +123,7 @@ function upload(call: Call): Row {
     if (processedRows.length < MOST_SHOWN) processedRows.push({ status: 'inserted', ...fields })
     return 'inserted'
   })
+  takeBack(call, collected)
   return {
     data: {
       rowsProcessed,
