@@ -44,6 +44,28 @@ test('a payment is counted once, though its answer was lost and it is entered ag
   expect([times('POST /savePaymentHistory'), times('PUT /order/:id/payment')]).toEqual([2, changes])
 })
 
+test('a payment form closes, though the payments are read again at the same moment', async () => {
+  const received = { paymentAmount: 30_000, paymentDate: '2027-01-01' }
+  let isStored: boolean | undefined
+  vi.spyOn($dialog, 'form').mockImplementation(async (_form, _props, { store }) => {
+    const storing = store!(received as never)
+    await vi.waitFor(() => expect(asked.at(-2)![0]).toBe('POST /savePaymentHistory'), { interval: 1 })
+    void payments.reload()
+    isStored = await storing
+    return received as never
+  })
+  const asked = fakeServer({
+    'GET /getPaymentHistory/:orderId': () =>
+      new Promise((resolve) => setTimeout(() => resolve({ data: [] }), 50)),
+    'POST /savePaymentHistory': () => {},
+    'PUT /order/:id/payment': () => ({}),
+  })
+  const order = createOrder(7, {})
+  const payments = effectScope().run(() => usePayments(order))!
+  void payments.choose('카드')
+  await vi.waitFor(() => expect(isStored).toBe(true))
+})
+
 test('instalments of one day keep the order in which they were noted', () => {
   const cash = { paymentType: '현금', paymentStatus: '납부', paymentAmount: 10_000 }
   const paid = (id: number, paymentDate: string) => ({ ...cash, id, paymentDate })

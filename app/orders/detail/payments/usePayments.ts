@@ -5,9 +5,9 @@ import {
   $getErrorMessage,
   $toast,
   ask,
+  coalesce,
   isOutcomeUnknown,
   isReported,
-  latest,
   overwrite,
   showFailure,
   todayInKorea,
@@ -35,6 +35,7 @@ export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as
 /** How an order is paid, and what has been paid. */
 export function usePayments(order: StoredOrderState) {
   const options = { silent: true }
+  const load = coalesce(read)
   const state = reactive({
     /** As the server has it. */
     method: order.stored.payment || '현금',
@@ -64,10 +65,9 @@ export function usePayments(order: StoredOrderState) {
 
   const logMethodFault = (error: Error) => console.error('결제 수단 업데이트 실패:', error.message)
 
-  const newest = latest()
-  async function load(): Promise<void> {
+  async function read(): Promise<void> {
     try {
-      const { data } = await newest(ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, options))
+      const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, options)
       state.entries = data
       state.failed = false
     } catch (error) {
