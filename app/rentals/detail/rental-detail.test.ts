@@ -64,9 +64,14 @@ beforeEach(() => {
     }),
     'POST /updateRental/:orderId': ({ orderId: _, ...fields }) =>
       answer('move', () => (stored = { ...stored, ...fields })),
-    'POST /saveRentalHistory': ({ type, memo, date, paymentStatus }) =>
+    'POST /saveRentalHistory': ({ type, memo, date, paymentStatus, paymentType, paymentAmount }) =>
       answer('note', () => {
-        entries.push({ num: entries.length + 1, type, memo, date, payment_status: paymentStatus })
+        const payment = {
+          payment_status: paymentStatus,
+          payment_type: paymentType,
+          payment_amount: paymentAmount,
+        }
+        entries.push({ num: entries.length + 1, type, memo, date, ...payment })
       }),
     'POST /stopRental': () => answer('stop', () => (stored.rental_status = 2)),
   })
@@ -166,20 +171,22 @@ test.each([
 })
 
 test.each([
-  ['1개월(30일)', '2026-03-02'],
-  ['10일', '2026-02-10'],
-])('a user is told that a colleague extended by %s at the same moment', async (period, end) => {
+  ['1개월(30일)', '2026-03-02', '카드', '같은 기간의 결제가 두 번 저장되었습니다'],
+  ['10일', '2026-02-10', '카드', '같은 기간의 결제가 두 번 저장되었습니다'],
+  ['1개월', '2026-03-03', null, '같은 기간이 두 번 연장되었습니다'],
+])('a user is told that a colleague extended by %s at the same moment', async (period, end, paid, title) => {
   const { extension } = await open()
   historyDelay = 20
   const [notes, memo] = [entries, `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`]
   vi.mocked($dialog.form).mockImplementation(async () => {
-    notes.push({ num: 90, type: '연장', memo, payment_type: '카드', payment_amount: 50_000 })
+    notes.push({ num: 90, type: '연장', memo, payment_type: paid, payment_amount: 50_000 })
     return { type: '현금', amount: 50_000 } as never
   })
   await extension.extend(null)
-  expect(titles()).toEqual(['결제 및 연장 완료', '같은 기간의 결제가 두 번 저장되었습니다'])
+  expect(titles()).toEqual(['결제 및 연장 완료', title])
   const { html } = vi.mocked($dialog.alert).mock.lastCall![3]!
-  expect(html).toMatch(new RegExp(`카드 50,000원.*\\(${end}까지\\).*저장된 대여 종료일: <b>2026-03-02`))
+  const text = paid ? '카드 50,000원' : '결제 없음'
+  expect(html).toMatch(new RegExp(`${text}.*\\(${end}까지\\).*저장된 대여 종료일: <b>2026-03-02`))
 })
 
 test('an extension stores no day over that of a colleague: the page keeps it for its next save', async () => {

@@ -14,6 +14,7 @@ import {
 } from '@/core'
 import { addDays, dayOf } from '@/core/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
+import { nextEnd } from '../list/extend-rentals'
 import { extendedTo, extension, extensionMemo, whyNotExtended, type Payment } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
 import { amountOf, extendedDays } from './periods'
@@ -118,24 +119,30 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     const html = dialogLabelValueBox(facts)
     await $dialog.alert('success', '결제 및 연장 완료', undefined, { html })
     const startOf = (text?: string | null) => addDays(extendedTo(text), -extendedDays(text))
-    const paid = history.entries.filter(
-      (entry) => !earlier.has(entry.num) && startOf(entry.memo) === startOf(memo),
-    )
-    if (paid.length > 1) await tellDoubled(paid)
+    const from = startOf(memo)
+    // The second form is that of an extension together with others.
+    const isFromSameDay = ({ memo }: RentalHistoryEntry) =>
+      startOf(memo) === from || extendedTo(memo) === nextEnd(from)
+    const doubled = history.entries.filter((entry) => !earlier.has(entry.num) && isFromSameDay(entry))
+    if (doubled.length > 1) await tellDoubled(doubled)
     return true
   }
 
-  /** Two users extended from the same day at the same moment. Only one new end is stored, but both payments. */
+  /** Two users extended from the same day at the same moment. Only one new end is stored, but both entries. */
   async function tellDoubled(entries: readonly RentalHistoryEntry[]) {
-    const payments = entries.map(
-      (entry) =>
-        `${escapeHtml(entry.payment_type ?? '')} ${$format.price(amountOf(entry))}원 · ${extendedDays(entry.memo)}일 (${extendedTo(entry.memo)}까지)`,
-    )
+    const payments = entries.map((entry) => {
+      const { payment_type, memo } = entry
+      const paid = payment_type ? `${payment_type} ${$format.price(amountOf(entry))}원` : '결제 없음'
+      const period = /종료일이 (.+) 연장되어/.exec(memo ?? '')?.[1]
+      return escapeHtml(`${paid} · ${period} (${extendedTo(memo)}까지)`)
+    })
+    const isPaidTwice = entries.filter(({ payment_type }) => payment_type).length > 1
+    const title = isPaidTwice ? '같은 기간의 결제가 두 번 저장되었습니다' : '같은 기간이 두 번 연장되었습니다'
     const html =
       dialogParagraph('다른 사용자가 동시에 연장했습니다. 대여 종료일은 한 번만 연장되었습니다.') +
       dialogInfoBox([...payments, `저장된 대여 종료일: <b>${dayOf(order.stored.rental_end)}</b>`], 'warn') +
-      dialogParagraph('잘못 저장된 결제는 대여 이력에서 삭제해주세요.')
-    await $dialog.alert('warning', '같은 기간의 결제가 두 번 저장되었습니다', undefined, { html })
+      dialogParagraph('잘못 저장된 내역은 대여 이력에서 삭제해주세요.')
+    await $dialog.alert('warning', title, undefined, { html })
   }
 
   /** What was begun is stored, or the user leaves it for later; of what was refused at once nothing is left. */
