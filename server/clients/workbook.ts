@@ -69,7 +69,7 @@ function clientJudge(records: Records) {
       same &&
       careNumber(fields.number) !== careNumber(same.number) &&
       wholeNumber(fields.number) &&
-      same.whole_number
+      wholeNumber(same.number)
     if (same && !isOtherCard) return { fate: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
     if (sameNumber) {
       return {

@@ -103,14 +103,16 @@ test('a repeated upload stores each client once', async () => {
     ['이관정', '', '01000000102', '번호 없음'],
     ['이관정', '', '01000000102', '번호 없음'],
     ['다른 이름', '7001011000001', '', ''],
+    // The same person's card for care.
+    ['이관정', 'L0011114444', '01000000101', ''],
   ]
   const names = (list: Row[]) => list.map(({ name }) => name)
   const { data } = await ask('POST /previewRecipientsMigration', {
     rows: rows.map((cells) => Object.fromEntries(headers.map((header, at) => [header, cells[at]]))),
   })
   const first = await upload('uploadRecipientsExcel', 'recipients', headers, rows)
-  expect([data.newRows.length, data.skipRows.length, data.nameMismatchRows.length]).toEqual([2, 1, 1])
-  expect(first).toMatchObject({ rowsInserted: 2, rowsUpdated: 1, rowsSkipped: 1 })
+  expect([data.newRows.length, data.skipRows.length, data.nameMismatchRows.length]).toEqual([3, 1, 1])
+  expect(first).toMatchObject({ rowsInserted: 3, rowsUpdated: 1, rowsSkipped: 1 })
   const again = await upload('uploadRecipientsExcel', 'recipients', headers, rows)
   expect(again).toMatchObject({ rowsInserted: 0 })
   const { records } = scope()
