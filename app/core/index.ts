@@ -29,7 +29,7 @@ export {
 export { assertReadable, fileToBase64 } from './http/form-data'
 export * from './http/late-writes'
 export { fingerprintOf, pendingWrites } from './http/pending-writes'
-export { isOutcomeUnknown, isResponseLost, saveWithRetry } from './http/write'
+export { isOutcomeUnknown, isResponseLost } from './http/write'
 export { readKept, useKeptText } from './kept-text'
 export { abortPrevious, coalesce, latest } from './latest'
 export {

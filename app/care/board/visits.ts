@@ -89,10 +89,11 @@ export async function setStatus(
       if (!('replace_date' in changes)) staying.add(num)
       targets.patch(num, changes)
       const next = dayOf(changes.replace_date)
+      const expected = nextVisit(replaceDate, visitCycle)
       if (!isSent) {
         const text = '그 사이 교체예정일이 바뀌어 상태를 변경하지 않았습니다.\n현재 내용을 확인해주세요.'
         await $dialog.alert('info', '이미 변경된 점검입니다', text)
-      } else if (replaceDate && next > nextVisit(replaceDate, visitCycle)) {
+      } else if (expected && next > expected) {
         const text = `다른 사용자가 동시에 완료 처리하여 교체예정일이 ${next}까지 넘어갔습니다.\n날짜를 확인해주세요.`
         await $dialog.alert('warning', '점검이 두 번 완료되었습니다', text)
       }

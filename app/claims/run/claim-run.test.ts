@@ -87,6 +87,14 @@ test('what our server could not hear is told again, and never sent again', async
   expect([tasks.length, recorded.length, unrecordedClaims()]).toEqual([1, 1, []])
 })
 
+test('a claim that was deleted after its acceptance is reported once', async () => {
+  server['POST /claimCrawlResult'] = () => {
+    throw refusal(404)
+  }
+  expect((await claimRun.send(job())).outcome).toBe('done')
+  expect(unrecordedClaims()).toEqual([])
+})
+
 test.each([
   ['refused', { outcome: 'refused', error: '자격이 없습니다' }],
   ['unconfirmed', { outcome: 'unconfirmed', error: '청구내역을 확인하세요' }],

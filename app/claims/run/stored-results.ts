@@ -1,4 +1,4 @@
-import { ask, companyKey, emitPageEvent } from '@/core'
+import { ask, companyKey, emitPageEvent, type HttpError } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimLog } from './claim-log'
 import type { ClaimRunStep } from './claim-task'
@@ -72,7 +72,8 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
     await tellServer(claim)
   } catch (error) {
     console.error('크롤링 결과 확정 실패:', (error as Error).message)
-    return false
+    // A deleted claim has no stage any more.
+    if ((error as HttpError).response?.status !== 404) return false
   }
   keep(unrecordedClaims().filter((other) => !isSame(other, claim)))
   if (claim.step === '청구등록' && !claim.stage)

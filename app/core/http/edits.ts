@@ -51,10 +51,5 @@ export const compared: EditRequest = { silent: true, edit: 'compared' }
 /** For a record with a single author, or a value that the program computes: `ask('PUT /profile', fields, overwrite)`. */
 export const overwrite: EditRequest = { silent: true, edit: 'overwrite' }
 
-/** `true`: an edit without an `EditRequest` does not compile. */
-type IsStrict = false
-export type NeedsComparison<On extends PathName> = IsStrict extends true
-  ? On extends EditName
-    ? true
-    : false
-  : false
+/** An edit without an `EditRequest` does not compile. */
+export type NeedsComparison<On extends PathName> = On extends EditName ? true : false

@@ -55,19 +55,6 @@ export async function sendWrite(
   }
 }
 
-/**
- * For a record that colleagues edit, too: `store` reads it, compares and sends the changes. After an unknown outcome it
- * runs again, so that it does not overwrite a colleague's changes.
- */
-export async function saveWithRetry<Answer>(store: () => Promise<Answer>): Promise<Answer> {
-  try {
-    return await store()
-  } catch (error) {
-    if (!isOutcomeUnknown(error) || isCanceled(error)) throw error
-    return store()
-  }
-}
-
 /** A slow server responds within a minute. After this time it has lost the request. */
 export const REQUEST_LIFETIME_MS = 120_000
 /** A connection that breaks this soon ends the request on the server, too. */

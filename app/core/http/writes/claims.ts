@@ -22,7 +22,7 @@ export const claimWrites = {
     const { data } = await ask('GET /assistanceClaimData/:orderId', { orderId }, silent)
     return data.filter(matches(claim)).map(({ num }) => ({ key: num, reply: { data: { num } } }))
   },
-  // Colleagues edit them, too, so callers use `saveWithRetry`.
+  // Colleagues edit them, too, so callers use `saveCompared`.
   'PUT /oxygenClaimData/:num': 'manual',
   'PUT /diabetesClaimData/:num': 'manual',
   'PUT /assistanceClaimData/:num': 'manual',

@@ -45,7 +45,7 @@ export const stockWrites = {
           .map((second) => ({ key: second.num, reply: { category1Id: num, category2Id: second.num } })),
       )
   },
-  // Colleagues edit it, too, so callers use `saveWithRetry`.
+  // Colleagues edit it, too, so callers use `saveCompared`.
   'POST /saveDrawing': 'manual',
   'POST /uploadDrawingBackground': 'idempotent',
   'POST /deleteDrawingBackground': 'delete',
