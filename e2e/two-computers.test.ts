@@ -131,3 +131,26 @@ test('a guest changes the order of the firm that he visits, and takes nothing ho
   await page.getByText('조회 기간에 주문이 없습니다.').waitFor()
   expect(await row('윤해솔').count()).toBe(0)
 })
+
+test('a new order whose response was lost keeps what a colleague corrects in it', async () => {
+  const { program, page, button, dialog, field } = first
+  await program.open('/order')
+  await dialog('주문서 수정').getByTitle('닫기').click()
+  await button('주문서 입력').click()
+  await button('선택').click()
+  await button('품목추가').click()
+  await dialog('품목 선택').getByRole('row').filter({ hasText: '혈당측정검사지 50매' }).click()
+  await page.keyboard.press('Escape')
+  await field(/^고객성함/).fill('도라지')
+  await program.next('POST /order', { lost: true })
+  await button('일반 주문').click()
+  expect(await answer(first)).toBe('주문 저장 결과를 확인해주세요')
+
+  const { order, products } = await ask('GET /orderDetail/2')
+  await ask('PUT /order/2', { ...order, products, email: 'bell@example.kr' }, 'harin')
+  await field(/^보호자성함/).fill('도토리')
+  await button('일반 주문').click()
+  expect(await answer(first)).toBe('주문 성공')
+  const now = await ask('GET /orderDetail/2')
+  expect(now.order).toMatchObject({ name: '도라지', email: 'bell@example.kr', guardname: '도토리' })
+})

@@ -27,16 +27,15 @@ const canReplace = (one: OrderLine | undefined, other: OrderLine | undefined) =>
   [one, other].every((line) => line && isOneDevice(line.item) && !isCollected(line)) &&
   isPortable(one!) === isPortable(other!)
 
-function lineText(line: OrderLine | undefined, other: OrderLine | undefined): string {
+function lineText(line: OrderLine | undefined, device = ''): string {
   if (!line) return '삭제됨'
   const { trade, quantity, loosePieces, price, option, units } = line
   const pieces = units.map((unit) =>
     [unit.barcode, unit.size, unit.color, unit.note].filter(Boolean).join(' '),
   )
-  const isSwapped = other && line.item.num !== other.item.num
   const count = `${quantity}개${loosePieces ? ` + 낱개 ${loosePieces}` : ''}`
   const facts = [trade, count, $format.price(price), option, ...pieces]
-  return [isSwapped && `기기 ${line.item.barcode}`, ...facts].filter(Boolean).join(' · ')
+  return [device, ...facts].filter(Boolean).join(' · ')
 }
 
 /**
@@ -85,10 +84,11 @@ export function mergeLines(
     lines: present(found.merged).map((sent) => lineOf.get(sent)!),
     conflicts: found.conflicts.map((name) => {
       const [stored, typed] = [shown(others[name]), shown(own[name])]
+      const isSwapped = stored && typed && stored.item.num !== typed.item.num
       return {
         label: `품목 ${(stored ?? typed)?.item.name ?? ''}`,
-        theirs: lineText(stored, typed),
-        mine: lineText(typed, stored),
+        theirs: lineText(stored, isSwapped ? `${stored.item.barcode}(으)로 교체됨` : ''),
+        mine: lineText(typed, isSwapped ? typed.item.barcode : ''),
       }
     }),
     base: present(found.base),

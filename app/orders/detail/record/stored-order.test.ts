@@ -193,7 +193,7 @@ test.each<[string, edit: (lines: OrderLine[]) => unknown, device: number, asked:
   await order.save()
   expect(sent[0].products).toEqual([expect.objectContaining({ id })])
   expect(question).toHaveBeenCalledTimes(times)
-  if (times) expect(question.mock.calls[0][0].html).toMatch(/기기 N-15.*기기 [HP]-15/)
+  if (times) expect(question.mock.calls[0][0].html).toMatch(/N-15\(으\)로 교체됨.*[HP]-15/)
 })
 
 test('every line stays as whoever changed it left it; one that both changed is asked about', async () => {
