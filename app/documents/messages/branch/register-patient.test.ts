@@ -3,12 +3,13 @@ import { fakeServer, refusal } from '@/testing/fake-server'
 import { readRegistration, registration, storeRegistration } from './register-patient'
 
 let status: string
+let newest: number
 let isRefused: boolean
 beforeEach(() => {
-  isRefused = false
+  ;[isRefused, newest] = [false, 3]
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeServer({
-    'GET /oxygenClaimData/:orderId': () => ({ data: [{ num: 3, status }, { num: 2 }] }),
+    'GET /oxygenClaimData/:orderId': () => ({ data: [{ num: newest, status }, { num: 1 }] }),
     'PUT /oxygenClaimStatus/:num': (change) => {
       if (isRefused) throw refusal(400)
       status = change.status
@@ -45,4 +46,14 @@ test.each([
   ;[status, isRefused] = [meanwhile, false]
   await registration.resume(7)
   expect([status, registration.pendingIds()]).toEqual([after, []])
+})
+
+test('a stage that is still to be stored for an earlier claim does not hold back that of the new one', async () => {
+  ;[status, newest, isRefused] = ['환자등록', 2, true]
+  expect(await storeRegistration({ kind: 'oxygen', orderId: 7, num: 2 })).toBe(false)
+  ;[newest, isRefused] = [3, false]
+  const claim = await readRegistration('oxygen', 7)
+  expect(claim).toMatchObject({ hasGone: false })
+  expect(await storeRegistration(claim!.work)).toBe(true)
+  expect([status, registration.pendingIds()]).toEqual(['위임내역등록', []])
 })

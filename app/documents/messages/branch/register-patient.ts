@@ -96,18 +96,21 @@ export const registration = resumableJob<Registered>('registration', [
 /** The claim that a registration is for, and whether the papers have gone before. Assistive devices have no such stage. */
 export async function readRegistration(kind: ClaimKind, orderId: number) {
   if (kind === 'assistance') return null
-  const isPending = registration.pending(orderId) !== null
+  const pending = registration.pending(orderId)
   const claim = await newestClaim(kind, orderId)
   if (!claim) return null
-  const hasGone = isPending || !BEFORE.includes(claim.status ?? '')
+  const hasGone = pending?.num === claim.num || !BEFORE.includes(claim.status ?? '')
   return { work: { kind, orderId, num: claim.num }, stage: claim.status ?? '', hasGone }
 }
 
 /** Answers whether the stage is stored; else it is at the next start of the program. */
 export async function storeRegistration(work: Registered): Promise<boolean> {
-  const { orderId } = work
+  const { orderId, num } = work
   try {
-    await (registration.pending(orderId) ? registration.resume(orderId) : registration.run(orderId, work))
+    const pending = registration.pending(orderId)
+    // Of an earlier claim, whose stage no longer matters.
+    if (pending && pending.num !== num) registration.discard(orderId)
+    await (pending?.num === num ? registration.resume(orderId) : registration.run(orderId, work))
     return true
   } catch (error) {
     console.error('청구 상태 업데이트 실패:', (error as Error).message)
