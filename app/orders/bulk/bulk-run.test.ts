@@ -1,14 +1,20 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, nextTick } from 'vue'
+import { defineComponent, nextTick, ref } from 'vue'
 import type { OrderRecord } from '@bridge/server'
 import { $globalState, dialogRequests, session, settleDialog } from '@/core'
+import * as calendar from '@/core/today'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '../shared/line-sources'
 import type { BulkOrderRow } from './bulk-row'
 import { useBulkSubmission, type BulkSubmission } from './useBulkSubmission'
 import { useBulkTable, type BulkTable } from './useBulkTable'
+
+vi.mock('@/core/today', async (original) => {
+  const actual = await original<typeof calendar>()
+  return { ...actual, today: ref(actual.today.value) }
+})
 
 /** The table without its face, against a server whose answers the test gives. */
 enableAutoUnmount(afterEach)
@@ -204,4 +210,12 @@ test('picked clients fill the rows from the opener on; sent rows are left out, a
   await nextTick()
   await press('other')
   expect(names()[0]).toBe('사')
+})
+
+test('at midnight a blank row gets the new day, but keeps a day that the user has chosen', async () => {
+  await open()
+  table.rows[0].orderdate = '2026-01-05'
+  Object.assign(calendar.today, { value: '2099-01-01' })
+  await nextTick()
+  expect(table.rows.slice(0, 2).map(({ orderdate }) => orderdate)).toEqual(['2026-01-05', '2099-01-01'])
 })

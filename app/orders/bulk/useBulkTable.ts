@@ -29,8 +29,8 @@ export function useBulkTable() {
   watch(() => [...rows], draft.saveSoon)
   onBeforeUnmount(draft.flush)
 
-  watch(today, (day) => {
-    for (const row of rows) if (isUntouched(row)) row.orderdate = day
+  watch(today, (day, before) => {
+    for (const row of rows) if (isUntouched(row) && row.orderdate === before) row.orderdate = day
   })
 
   async function open() {
