@@ -4,7 +4,7 @@ import type { EditRequest } from './http/edits'
 import { RefusedPayload } from './http/error'
 import { DELETED_ELSEWHERE, mergeEdits, saveCompared } from './merge-edits'
 
-interface StoredText {
+export interface StoredText {
   title: string
   /** The text that the user has changed. */
   value: string

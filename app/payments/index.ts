@@ -13,6 +13,6 @@ export {
   type CustomerAccounts,
 } from './accounts/account-payments'
 export { findAccounts } from './accounts/customer-payments'
-export { savePaymentMemo } from './accounts/payment-memo'
+export { savePaymentMemo, type StoredMemo } from './accounts/payment-memo'
 export { storePendingPayments, storeSentPayment } from './accounts/sent-payment'
 export type { AccountSentForOrder } from './screens'

@@ -66,9 +66,8 @@ const allowAgain = (claims: Iterable<ClaimRef>) =>
   claimLog.allowAgain([...claims].flatMap((claim): ClaimEntry[] => claimLog.sent(claim)))
 
 /**
- * The same for a single claim. Answers whether it went out before and goes again; null when it stays. Claims for assistive
- * devices have no list of failures: here the user deletes what is known of one. A claim whose stage is "청구완료" can go
- * again, too.
+ * Asks before a claim that went out before, or may have, is sent again; null: it is not sent. Claims for assistive devices have
+ * no list of failures, so the user can delete their log entries here. `isCompleted`: the claim's stage is "청구완료".
  */
 export async function askAboutSentClaim(
   claim: ClaimRef,
@@ -99,8 +98,7 @@ export async function askAboutSentClaim(
 }
 
 /**
- * Claims that went out before, or may have, go again only after a question; it is asked here, once for all. Answers those
- * that go, and which of them go again; null when the user would rather look first.
+ * The same for many claims, with one question for all. Returns the claims to send, and which of them are sent `again`.
  */
 export async function askAboutSent<Claim extends ClaimRef>(
   claims: readonly Claim[],

@@ -154,8 +154,7 @@ export function blankDraft(today: string, manager: string): OrderDraft {
   }
 }
 
-/** What nobody has entered: how lines are shown, and choices that are fetched for them. */
-/** An order that is finished on a later day has the later day wherever nobody has changed the proposed one. */
+/** Moves the proposed days of an order that is finished on a later day. Days that the user has changed stay. */
 export function moveProposedDays(draft: OrderDraft, today: string): void {
   // An order that was sent may be stored already.
   if (!draft.startedOn || draft.startedOn === today || draft.delivery.sent) return
@@ -166,6 +165,7 @@ export function moveProposedDays(draft: OrderDraft, today: string): void {
   draft.startedOn = today
 }
 
+/** Display state and fetched choices, which are not the user's input. */
 const notEntered = new Set(['_selected', '_expanded', 'colors', 'sizes', 'delivery'])
 
 /** The content of a draft as one text: two drafts with the same text hold the same. */

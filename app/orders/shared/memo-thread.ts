@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { OrderMemo } from '@bridge/server'
-import { $globalState, abortPrevious, ask, saveText } from '@/core'
+import { $globalState, abortPrevious, ask, saveText, type StoredText } from '@/core'
 
 /** The memos of an order, wherever they are shown. What cannot be stored rejects. */
 export function memoThread(orderId: number) {
@@ -40,7 +40,7 @@ export function memoThread(orderId: number) {
 
   /** `before`: the text that the user has changed. False when the user keeps that of a colleague. */
   async function edit(num: number, text: string, before: string): Promise<boolean> {
-    const stored: Parameters<typeof saveText>[0] = {
+    const stored: StoredText = {
       title: '댓글',
       value: before,
       read: async () => {

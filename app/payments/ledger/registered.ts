@@ -28,7 +28,7 @@ const contentOf = (entry: DepositFields) => JSON.stringify(sentEntry(typedEntry(
 
 /**
  * After a registration with unknown outcome, equal entries may be that registration's or a colleague's: the user is asked.
- * Returns the entries that need no other registration, none where there are none, and undefined after "취소".
+ * Returns the entries if they are the user's own, an empty list if `input` is still to be registered, undefined after "취소".
  */
 export async function findRegistered<
   On extends 'POST /payment/registerDeposit' | 'POST /payment/registerDeposits',

@@ -6,8 +6,8 @@ import { chooseSingleOrBulk } from '@/orders'
 import { depositStatusText } from './entry'
 import { entryFacts, readEntries } from './registered'
 
-/** The ledger as one of its entries is stored now; a colleague may have changed or deleted it. */
-export const readEntry = async (num: number, request: ListRequest) =>
+/** The entry as it is stored now; undefined if a colleague has deleted it. */
+export const readEntry = async (num: number, request: Pick<ListRequest, 'silent'>) =>
   (await readEntries(request)).find((one) => one.num === num)
 
 /** The list of the ledger and what is done with it. */
@@ -53,7 +53,7 @@ export function useLedger() {
   async function removeDeposit({ num }: DepositEntry) {
     const silent = { silent: true } as const
     try {
-      const entry = (await readEntries(silent)).find((one) => one.num === num)
+      const entry = await readEntry(num, silent)
       if (!entry) throw new RefusedPayload(DELETED_ELSEWHERE)
       const answer = await $dialog.confirm({
         kind: 'warning',

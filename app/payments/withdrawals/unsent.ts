@@ -38,6 +38,6 @@ export async function reportUnsent(): Promise<void> {
     })
   keepUnsent([])
   if (!names.length) return
-  const text = `끝나기 전에 로그인이나 프로그램이 종료되어 ${names.length}명의 출금을 보내지 않았습니다: ${names.join(', ')}`
+  const text = `등록이 끝나기 전에 로그아웃되거나 프로그램이 종료되어 ${names.length}명의 출금을 보내지 않았습니다: ${names.join(', ')}`
   $notify('warning', '일괄 출금 등록이 중단되었습니다', text, { stays: true })
 }

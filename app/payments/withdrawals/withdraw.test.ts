@@ -214,7 +214,7 @@ test('a run ends with its user, and the next sign-in of the company names those 
   await reportUnsent()
   await reportUnsent()
   expect(notified.mock.calls.map(([{ text }]) => text)).toEqual([
-    `끝나기 전에 로그인이나 프로그램이 종료되어 1명의 출금을 보내지 않았습니다: 박누리(${last.memberId})`,
+    `등록이 끝나기 전에 로그아웃되거나 프로그램이 종료되어 1명의 출금을 보내지 않았습니다: 박누리(${last.memberId})`,
   ])
 })
 

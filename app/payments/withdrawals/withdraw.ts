@@ -70,8 +70,8 @@ export interface Sent extends WithdrawalOrder {
 }
 
 /**
- * Asks the bank to draw once, after a look at what there is for the member's month. Rejects with `DuplicateWithdrawalError` unless the user
- * has seen all of that and wants one more.
+ * Orders one withdrawal. Rejects with `DuplicateWithdrawalError` if the member has others in that month, unless the user has
+ * `seen` all of them and wants one more.
  */
 export async function withdraw(order: WithdrawalOrder, seen: readonly string[] = []): Promise<Sent> {
   const listed = await withdrawalsOfMonth(order.withdrawDate).catch((error) => {

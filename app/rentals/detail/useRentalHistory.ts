@@ -14,6 +14,7 @@ import {
   type AccountPaymentChange,
   type AccountSentForOrder,
   type CustomerAccounts,
+  type StoredMemo,
 } from '@/payments'
 import { rentalPeriods, type RentalPeriod } from './periods'
 
@@ -116,7 +117,7 @@ export function useRentalHistory(order: StoredOrderState) {
   }
 
   async function setMemo(num: number, text: string, value: string): Promise<boolean> {
-    const stored: Parameters<typeof savePaymentMemo>[0] = {
+    const stored: StoredMemo = {
       value,
       read: async (request) => {
         const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, request)

@@ -23,6 +23,7 @@ import {
   storeSentPayment,
   type AccountPaymentChange,
   type AccountSentForOrder,
+  type StoredMemo,
 } from '@/payments'
 import { sumOfLines } from '../../shared/line'
 import { isClaimKind } from '../../shared/order-kind'
@@ -167,7 +168,7 @@ export function usePayments(order: StoredOrderState) {
   }
 
   async function setMemo(id: number, text: string, value: string): Promise<boolean> {
-    const stored: Parameters<typeof savePaymentMemo>[0] = {
+    const stored: StoredMemo = {
       value,
       read: async (request) => {
         const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, request)
