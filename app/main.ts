@@ -4,7 +4,6 @@ import { globalObjectPlugin } from '@/core/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/router'
 import { normalizePastedPhones } from '@/core/pasted-phone'
 import { registerScreens } from '@/core/screens'
-import { loadSecretStorage } from '@/core/session/secret-storage'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
 import { preventStrayDrops } from '@/core/stray-drops'
 import { guardUnsaved } from '@/core/unsaved'
@@ -22,7 +21,7 @@ registerScreens(screens)
 frameParts.floating.push({ load: () => import('./claims/run/BegunClaims'), perUser: true })
 frameParts.floating.push({ load: () => import('./resume-jobs'), perUser: true })
 frameParts.floating.push({ load: () => import('./check-late-writes'), perUser: true })
-await Promise.all([restoreSession(), loadSecretStorage()])
+await restoreSession()
 followOtherWindows()
 guardUnsaved()
 preventStrayDrops()

@@ -4,7 +4,7 @@ import { protectSecrets, revealSecrets } from './secrets'
 const KEY = /^globalMessages_|State$|^claimPatients$|^reclaimsBegun$/
 const values = new Map<string, string>()
 
-/** Decrypts what an earlier start has stored. Must end before the first page opens. */
+/** Decrypts what an earlier start has stored. Must end before anything reads it. */
 export async function loadSecretStorage(): Promise<void> {
   const keys = Object.keys(localStorage).filter((key) => KEY.test(key))
   const stored = keys.map((key) => localStorage.getItem(key)!)

@@ -140,6 +140,14 @@ test('last searches and messages are encrypted on the disk and there at the next
   await vi.waitFor(() => expect(localStorage.getItem('rentalPageState')).toMatch(/^protected:/))
 })
 
+test('a restored user finds the messages of the last start', async () => {
+  localStorage.setItem('userInfo', JSON.stringify({ id: 'kim', company_key: 32 }))
+  const messages = `protected:${btoa('[{"title":"stored"}]')}`
+  localStorage.setItem('globalMessages_kim@32', messages)
+  await restoreSession()
+  expect(globalMessageSystem.messages).toMatchObject([{ title: 'stored' }])
+})
+
 test('a super-administrator who has not chosen a company stays signed in on the login page', async () => {
   await startSession('t', { id: 'root', isSuperadmin: true })
   expect(await resetForLogin()).toBe(false)

@@ -3,6 +3,7 @@ import { $globalState, clearGlobalState, fillGlobalState } from '../global-state
 import { flushUrl } from '../deferred-url'
 import { globalMessageSystem } from '../message-centre'
 import { openLoginPage } from '../navigation'
+import { loadSecretStorage } from './secret-storage'
 import { protectSecrets, revealSecrets } from './secrets'
 import { isTokenValid, storedToken } from './token'
 import { companyKeyOf, isSuperadmin, SECRET_FIELDS, splitSecrets, type StoredUserInfo } from './user-record'
@@ -19,6 +20,8 @@ export const currentUser = (): Readonly<StoredUserInfo> | null => user
 
 /** Fills the global state from the stored login. Runs before anything reads the state. */
 export async function restoreSession(): Promise<void> {
+  // It contains the user's messages, which `showUser` reads.
+  await loadSecretStorage()
   const kept = localStorage.getItem('userInfo')
   if (!kept) return
   try {
