@@ -76,8 +76,13 @@ const contentOf = ({ at: _, ...write }: LateWrite) => JSON.stringify(write)
 const othersThan = (write: LateWrite) => lateWrites.all().filter((one) => contentOf(one) !== contentOf(write))
 
 function store(writes: readonly LateWrite[]): void {
-  if (writes.length) localStorage.setItem(storageKey(), JSON.stringify(writes))
-  else localStorage.removeItem(storageKey())
+  try {
+    if (writes.length) localStorage.setItem(storageKey(), JSON.stringify(writes))
+    else localStorage.removeItem(storageKey())
+  } catch (error) {
+    // On a full disk. The caller must still learn the outcome of its write.
+    console.error('나중에 확인할 요청을 저장하지 못했습니다:', (error as Error).message)
+  }
 }
 
 /** Stored on this computer, also after a logout: days, amounts as fingerprints, and numbers of orders. */

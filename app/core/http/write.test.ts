@@ -80,6 +80,18 @@ test('a write that could not be checked is recognised when it is entered again, 
   expect([await pay(), payments.length]).toEqual(['done', 3])
 })
 
+test('on a full disk an unknown outcome is still reported as unknown', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const setItem = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', { getItem: () => null, removeItem() {}, setItem })
+  handlings = ['not stored']
+  const end = await pay()
+  vi.unstubAllGlobals()
+  expect(end).toBe('unknown')
+})
+
 test('an equal write for another subject is not taken for the one whose response was lost', async () => {
   const accounts: VirtualAccountRecord[] = []
   const account = { CUSNM: '김하늘', MOBILENO: '01012345678', PAYITEMNM: '기타', PAYITEMAMT: 5000 }
