@@ -35,7 +35,7 @@ export default defineComponent({
         for (const id of job.pendingIds()) {
           try {
             if (await job.resume(id))
-              $notify('info', `중단되었던 작업을 마쳤습니다`, `${title} (주문번호 ${Number.parseInt(id)})`)
+              $notify('info', '중단되었던 작업을 마쳤습니다', `${title} (주문번호 ${Number.parseInt(id)})`)
           } catch (error) {
             console.error(`${title} 재개 실패:`, (error as Error).message)
             // The job can also be resumed on its own page, unless it was refused.

@@ -4,24 +4,24 @@ import { session } from './session/session'
 const SOON_MS = 500
 
 /**
- * Unfinished work that outlives the program. It holds resident numbers and bank data, so that it is stored protected. It
- * outlives the session when that expires, and goes when its owner signs out. `what` names the work in the log.
+ * Stores unsaved input. It is encrypted, because it contains resident numbers and bank data. It survives a restart and an
+ * expired session; a logout deletes it. `what` names it in the log.
  */
 export function useKeptText(key: string, what: string, current: () => string) {
   const owner = session.number
   let isWanted = false
   let writing: Promise<void> | null = null
-  /** Counts up with every removal: what was being written then is out of date. */
+  /** Increases with every removal, so that a write in progress is dropped. */
   let round = 0
 
-  /** One write at a time, always of the newest state; resolves when that is stored. */
+  /** Writes one by one, always the newest state. Resolves when it is stored. */
   function save(): Promise<void> {
     isWanted = true
     writing ??= Promise.resolve().then(write)
     return writing
   }
 
-  /** What is typed is gathered for a moment: a write takes longer than a key. */
+  /** Collects keystrokes, because a write takes longer than a key. */
   let waiting: ReturnType<typeof setTimeout> | undefined
   const saveSoon = () => void (waiting ??= setTimeout(flush, SOON_MS))
   function flush() {
@@ -37,7 +37,7 @@ export function useKeptText(key: string, what: string, current: () => string) {
       const mine = round
       try {
         const kept = await protectDraft(current())
-        // Signing out has emptied the storage: nothing comes back into it.
+        // A logout has cleared the storage, which must stay empty.
         if (round === mine && session.number === owner) localStorage.setItem(key, kept)
       } catch (error) {
         console.error(`${what} 임시저장 실패:`, (error as Error).message)
@@ -57,7 +57,7 @@ export function useKeptText(key: string, what: string, current: () => string) {
   return { save, saveSoon, flush, clear }
 }
 
-/** Reads what was kept; null where there is nothing that can be read. */
+/** Null if nothing readable is stored. */
 export async function readKept<Work>(
   key: string,
   what: string,

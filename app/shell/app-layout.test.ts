@@ -52,7 +52,7 @@ test('pages keep their state while others are shown, and are discarded with thei
   expect(frame.text()).toBe('order')
 })
 
-test('an unknown address says so', async () => {
+test('an unknown address shows that there is no such page', async () => {
   const { frame, go } = await start()
   await go('/nowhere')
   expect(frame.text()).toContain('없는 주소입니다')

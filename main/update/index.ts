@@ -72,7 +72,7 @@ export function registerUpdates() {
   })
 }
 
-/** Tells a version that tries this one out that it can start. */
+/** Reports a successful start to `trial.ts`, if it has started this version. */
 export function reportStart() {
   if (process.connected) process.send!(HAS_COME_UP)
 }

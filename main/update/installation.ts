@@ -13,7 +13,7 @@ const WINDOWS = process.platform === 'win32'
 export const RUNTIME = WINDOWS ? 'runtime/Corvanta.exe' : 'runtime/node'
 export const START_SCRIPT = 'dist/host/start.js'
 
-/** What a version that is tried out tells the one that watches it. */
+/** Message of a new version to `trial.ts` after a successful start. */
 export const HAS_COME_UP = 'has-come-up'
 
 const REMOVE = { recursive: true, force: true }

@@ -10,8 +10,8 @@ const counted = `${valid} and orders.orderdate between ?1 and ?2`
 const isPaid = `payment_status in ('납부', '입금', '완료')`
 
 /**
- * A payment by virtual account that is noted twice: with the extension of the rental, and when the account was sent. Tells
- * whether the first of them is paid; null where there is none.
+ * A payment by virtual account has two entries: one for the extension of the rental, one for sending the account. For the
+ * second one, this is whether the first is paid; null if there is no first.
  */
 const extensionPaid = `(select max(extension.${isPaid}) from rental_history extension
   where extension.order_id = entry.order_id and extension.type = '연장'
@@ -122,7 +122,7 @@ const revenueTrend = ({ input }: Call, asked: Row[]): Row[] =>
     }),
   )
 
-/** Namesakes without a number are told apart by telephone; without both, nobody knows that they are one person. */
+/** Distinguishes namesakes by number, else by telephone. Without both, each order counts as another person. */
 const person = `coalesce(nullif(digits, ''), nullif(phone1, ''), num)`
 
 function repeatCustomers(call: Call, keyword = ''): Row[] {

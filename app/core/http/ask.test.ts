@@ -41,7 +41,7 @@ test('one record gives path, query, body and company; the response is unwrapped'
   ])
 })
 
-test('the server says what time it is', async () => {
+test('the clock follows the responses of the server', async () => {
   const date = 'Sat, 02 Jan 2027 03:00:00 GMT'
   answer = () => {
     const response = json({ status: 'success', data: { success: true, data: [] } })

@@ -36,7 +36,7 @@ type SetsState =
   | 'PUT /updateRentalHistoryPaymentStatus/:num'
 
 /** Paths that replace fields of a stored record. Colleagues edit the same record. */
-export type EditName = Exclude<Extract<PathName, Edits>, SetsState>
+type EditName = Exclude<Extract<PathName, Edits>, SetsState>
 
 /**
  * What `ask` needs for an `EditName`. `useForm`, `useList`, `editText` and `saveCompared` pass it to the function that saves,

@@ -2,7 +2,7 @@ import type { HttpResponse } from './error'
 
 let difference = 0
 
-/** Every response says what time it is on the server. */
+/** Sets the clock by the `Date` header of a response. */
 export function readServerClock({ headers }: Pick<HttpResponse, 'headers'>): void {
   const time = Date.parse(headers.date ?? '')
   if (time) difference = time - Date.now()

@@ -54,7 +54,7 @@ const survivors: Record<PurgeReason, readonly string[]> = {
 }
 
 /** The login id survives only if the user chose to save it. */
-export function survivesPurge(key: string, reason: PurgeReason, saveIdChecked: string | null): boolean {
+function survivesPurge(key: string, reason: PurgeReason, saveIdChecked: string | null): boolean {
   if (key === 'saveIdChecked' || key === 'savedLoginId')
     return reason !== 'everything' && saveIdChecked === 'true'
   return survivors[reason].some((name) => (name.endsWith('_') ? key.startsWith(name) : key === name))

@@ -26,7 +26,7 @@ export function startPrescriptionChecks(isSignIn: boolean): () => void {
 }
 
 /** Failures are only logged. The demo login sends no messages. */
-export async function triggerPrescriptionCheck(): Promise<void> {
+async function triggerPrescriptionCheck(): Promise<void> {
   if (isDemoAccount()) return
   const companykey = $globalState.company_key
   if (!companykey) return console.log('[처방전 알림] companykey 없음 - 체크 건너뜀')
