@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $dialog } from '@/core'
 import type { OrderLine } from '@/orders'
-import { fakeServer, refusal } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { useReplacement } from './useReplacement'
 
 /** Another patient has the device that is wanted. */
@@ -130,4 +130,16 @@ test.each([
   meanwhile()
   expect([await swap.replace(), sent()]).toEqual([false, []])
   expect(said()).toEqual([['교체할 수 없습니다', expect.stringContaining(reason)]])
+})
+
+test('a swap whose response was lost is finished by the next try, claims included', async () => {
+  device = { is_rented: false, rental_id: null }
+  const swap = await open()
+  faults.swap = networkError()
+  expect(await swap.replace()).toBe(false)
+  // The server has executed it: the device is no candidate for its own rental.
+  held = ['P-2', 'H-1']
+  expect(await swap.replace()).toBe(true)
+  expect(sent().at(-1)).toBe('POST /oxygenClaimData/updateOxygenNumber')
+  expect(news).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ replaced: true, newBarcode: 'P-2' }))
 })

@@ -139,7 +139,7 @@ export async function replaceDevices(chosen: readonly Swap[]): Promise<RunOutcom
 }
 
 /** One device of an order, and the one that takes its place there. */
-interface Replacement {
+export interface Replacement {
   orderId: number | string
   rentalId: number | string
   from: HeldDevice

@@ -8,6 +8,7 @@ import {
   emitPageEvent,
   escapeHtml,
   failureReason,
+  isOutcomeUnknown,
   useUnsaved,
 } from '@/core'
 import {
@@ -27,6 +28,7 @@ import {
   replaceDevice,
   returnCandidate,
   type HeldDevice,
+  type Replacement,
   type ReplacementNews,
 } from './replacement'
 
@@ -125,11 +127,15 @@ export function useReplacement(
     return (await $dialog.confirm(question)) === 'ok'
   }
 
+  async function readOrder() {
+    const { order, products } = await ask('GET /orderDetail/:id', { id: orderId }, { silent: true })
+    return { order, held: heldDevices(products.map(lineOfStored)).map((device) => device.number) }
+  }
+
   /** Whether the device can still be taken out. Asked before another patient's rental ends for this swap. */
   async function isStillHeld({ number }: HeldDevice): Promise<boolean> {
     try {
-      const { order, products } = await ask('GET /orderDetail/:id', { id: orderId }, { silent: true })
-      const held = heldDevices(products.map(lineOfStored)).map((device) => device.number)
+      const { order, held } = await readOrder()
       if (!order.is_canceled && held.includes(number)) return true
       const text = order.is_canceled
         ? '다른 사용자가 주문서를 취소했습니다.'
@@ -142,12 +148,20 @@ export function useReplacement(
     return false
   }
 
+  /** The last swap, if its response was lost. */
+  let unclear: { swap: Replacement; returnedFrom: string | null } | null = null
+  async function isDoneAfterAll({ from, to }: Replacement): Promise<boolean> {
+    const { held } = await readOrder().catch(() => ({ held: [] as string[] }))
+    return held.includes(to.oxy_number) && !held.includes(from.number)
+  }
+
   /** Answers whether the rental has the other device. */
   async function run(): Promise<boolean> {
     if (!rentalId || !orderId) {
       await alert('warning', '교체할 수 없습니다', '대여 정보가 연결되지 않은 주문서입니다.')
       return false
     }
+    if (unclear && (await isDoneAfterAll(unclear.swap))) return finish(unclear.swap, unclear.returnedFrom)
     await list.reload()
     if (!from.value || !to.value) {
       const text = list.error ?? '고른 기기를 더는 교체에 쓸 수 없습니다. 다른 기기를 골라주세요.'
@@ -178,19 +192,25 @@ export function useReplacement(
     try {
       await replaceDevice(swap)
     } catch (error) {
+      unclear = isOutcomeUnknown(error) ? { swap, returnedFrom } : null
       const isBack = returnedFrom ? `${returnedFrom}님 회수는 완료됐습니다. ` : ''
       const text = isBack + failureReason(error, '산소발생기 교체 중 오류가 발생했습니다.')
       if (returnedFrom) tell({ returnedFrom, replaced: false })
       await alert('error', '교체 실패', escapeHtml(text))
       return false
     }
+    return finish(swap, returnedFrom)
+  }
+
+  async function finish(swap: Replacement, returnedFrom: string | null): Promise<true> {
+    unclear = null
     await moveClaims(swap).catch(() =>
       $toast.warning(
         '기기는 교체됐지만 청구 산소번호를 바꾸지 못했습니다.',
         '청구 정보 입력에서 산소번호를 확인해 주세요.',
       ),
     )
-    const [oldBarcode, newBarcode] = [swap.from.number, candidate.oxy_number]
+    const [oldBarcode, newBarcode] = [swap.from.number, swap.to.oxy_number]
     const first = returnedFrom
       ? `${escapeHtml(returnedFrom)}님의 ${escapeHtml(newBarcode)}를 회수하고<br>`
       : ''

@@ -57,14 +57,19 @@ export function mergeLines(
   let [own, others] = [here, there].map(byItem)
 
   // A swapped device is compared with the one it replaced. As two lines, both would be rented.
+  const added = (lines: Named<SentLine>) => Object.keys(lines).filter((one) => !before[one])
   for (const name of Object.keys(before).filter((name) => !others[name])) {
-    const added = (lines: Named<SentLine>) => Object.keys(lines).filter((one) => !before[one])
     const kept = own[name] ? [name] : added(own).filter((one) => !others[one])
     const swaps = kept.flatMap((from) => added(others).map((to) => [from, to]))
     const swap = swaps.find(([from, to]) => canReplace(shown(own[from]), shown(others[to])))
     if (!swap) continue
     own = renamed(own, swap[0], name)
     others = renamed(others, swap[1], name)
+  }
+  // So are two devices that were added at the same time.
+  for (const from of added(own).filter((one) => !others[one])) {
+    const to = added(others).find((one) => !own[one] && canReplace(shown(own[from]), shown(others[one])))
+    if (to) own = renamed(own, from, to)
   }
 
   const missing: Named<SentLine> = {}

@@ -196,6 +196,20 @@ test.each<[string, edit: (lines: OrderLine[]) => unknown, device: number, asked:
   if (times) expect(question.mock.calls[0][0].html).toMatch(/N-15\(으\)로 교체됨.*[HP]-15/)
 })
 
+test.each([
+  ['an order without one', []],
+  ['an order whose device a colleague has collected', [unit(1_000_015, 'H-15', { quantity: -1 })]],
+])('two devices that both add to %s are asked about, and one goes out', async (_, collected) => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  products = collected.map((one) => ({ ...one, quantity: 1 }))
+  const order = await open()
+  order.lines = [lineOfStored(unit(1_000_017, 'P-15'))]
+  products = [...collected, unit(1_000_016, 'N-15', { id: 2 })]
+  await order.save()
+  const held = sent[0].products.filter(({ quantity }: StoredLine) => quantity > 0)
+  expect([question.mock.calls.length, held]).toMatchObject([1, [{ id: 1_000_017 }]])
+})
+
 test('every line stays as whoever changed it left it; one that both changed is asked about', async () => {
   const device = line({ id: 2, b_product_id: 1_000_006, name3: 'HC-500', quantity: 1 })
   const tube = line({ id: 3, b_product_id: 1_000_007, name3: '튜브' })
