@@ -6,7 +6,8 @@ import { dayText } from '../../../server/engine'
 /** What staff write down about patients on oxygen: read first, then stored, and nobody's visits are lost. */
 const { page, server, open, button, dialog, field, notice } = await startPage()
 const { records } = server.as()
-const close = () => button('닫기').last().click()
+// By key: a toast may cover the button.
+const close = () => button('닫기').last().press('Enter')
 
 /** The work is done, and nobody hears of it. */
 const lose = async (route: Route) => {
