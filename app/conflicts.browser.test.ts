@@ -186,3 +186,15 @@ test.each(Object.entries(screens))('%s', async (_, { stored, save = ['저장'], 
   await button('이 내용으로 저장').click()
   await expect.poll(now).toMatchObject({ ...screen.theirs, ...screen.mine })
 })
+
+test('a target for an item that a colleague has deleted is refused, not reported as saved', async () => {
+  const { open, type } = screens.targets
+  records.change('stock_items', chair.num, { target: '대여' })
+  await page.goto(origin)
+  await page.waitForURL('**/order')
+  await open()
+  await type()
+  records.remove('stock_items', { num: chair.num })
+  for (const name of ['저장', '수정']) await button(name).last().click()
+  await dialog('오류 발생').getByText('다른 사용자가 이미 삭제한 내용입니다.').waitFor()
+})

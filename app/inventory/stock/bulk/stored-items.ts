@@ -15,25 +15,24 @@ export function useStoredItems<Fields extends object>(
   const known = new Map(items.map((item) => [item.num, item]))
   let now: ReadonlyMap<number, ListedItem> = known
 
-  async function read(category: string) {
-    const { contentsList } = await ask(
-      'POST /getProducts',
-      { page: 0, search: '', category },
-      { silent: true },
-    )
+  /** Reads all categories: a colleague may have moved an item to another one. */
+  async function read() {
+    const everything = { page: 0, search: '', category: '' }
+    const { contentsList } = await ask('POST /getProducts', everything, { silent: true })
     return new Map(contentsList.map((item) => [item.num, item]))
   }
 
   return {
     /** The item as it was read by the last `compare`. */
     current: (item: ListedItem): ListedItem => now.get(item.num) ?? item,
+    /** False: a colleague had deleted the item before the last `compare`. */
+    exists: (item: ListedItem): boolean => now.has(item.num),
     /** Reads the items again. `change` returns an item as its line is going to store it. */
     async compare<Line extends BulkLine>(
       lines: readonly Line[],
       change: (item: ListedItem, line: Line) => ListedItem,
     ) {
-      const categories = new Set(items.map(({ name0 }) => name0))
-      now = await read(categories.size === 1 ? (items[0].name0 ?? '') : '')
+      now = await read()
       const conflictsOf = (line: Line, num: number): Conflict[] => {
         const stored = now.get(num)
         if (!stored) return []
