@@ -1,5 +1,13 @@
 import type { PrescriptionNotice } from '@bridge/server'
-import { $globalState, ask, companyKey, globalMessageSystem, isDemoAccount, type NewMessage } from '@/core'
+import {
+  $format,
+  $globalState,
+  ask,
+  companyKey,
+  globalMessageSystem,
+  isDemoAccount,
+  type NewMessage,
+} from '@/core'
 
 /**
  * The server sends patients a text message before their oxygen prescription expires. The page triggers this once a day
@@ -73,11 +81,12 @@ export async function fetchPrescriptionNotificationLogs(): Promise<void> {
 function toMessage({ num, patient_name, noti_type, status, oxygen_end }: PrescriptionNotice): NewMessage {
   const sent = status === 'success'
   const outcome = sent ? '완료' : '실패'
+  const end = oxygen_end && new Date(`${$format.dateString(oxygen_end)}T00:00`).toLocaleDateString('ko-KR')
   return {
     type: sent ? 'info' : 'warning',
     title: `처방전 만료 알림 발송 ${outcome}`,
     text: `${patient_name}님에게 처방전 만료(${noti_type}) 안내 문자가 자동 발송 ${outcome}되었습니다.`,
-    details: `처방종료일: ${oxygen_end ? new Date(oxygen_end).toLocaleDateString('ko-KR') : ''}`,
+    details: `처방종료일: ${end || ''}`,
     notiLogNum: num,
   }
 }

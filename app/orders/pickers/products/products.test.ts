@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { isRentedOut } from '@/core'
 import type { OrderLine } from '../../shared/line'
 import { lineOfItem } from '../../shared/line-sources'
@@ -126,13 +126,18 @@ describe('a rented concentrator', () => {
     ['has come back', { oxy_status: 0 }, false],
   ])('%s', (_, change, rented) => expect(isRentedOut({ ...unit, ...change })).toBe(rented))
 
-  test('names its period when both ends are known', () => {
-    const own = { oxy_rental_start: '2026-01-05', oxy_rental_end: '2026-07-04' }
-    expect(rentalPeriod({ ...unit, ...own, rental_start: '2025-01-01', rental_end: 'x' })).toBe(
-      '2026. 1. 5. ~ 2026. 7. 4.',
-    )
-    expect(rentalPeriod({ ...unit, rental_start: '2026-01-05' })).toBe('')
-  })
+  test.each(['Asia/Seoul', 'America/New_York'])(
+    'names its period when both ends are known, in %s',
+    (zone) => {
+      vi.stubEnv('TZ', zone)
+      const own = { oxy_rental_start: '2026-01-05', oxy_rental_end: '2026-07-04' }
+      expect(rentalPeriod({ ...unit, ...own, rental_start: '2025-01-01', rental_end: 'x' })).toBe(
+        '2026. 1. 5. ~ 2026. 7. 4.',
+      )
+      expect(rentalPeriod({ ...unit, rental_start: '2026-01-05' })).toBe('')
+      vi.unstubAllEnvs()
+    },
+  )
 
   test('shows its last eight events as text', () => {
     const entries = Array.from({ length: 12 }, (_, num) => ({ num, notes: '<b>점검</b>' }))

@@ -9,7 +9,7 @@ export const unitNumberOf = (row: StockRow): string => textOf(row.bcode || row.c
 export function rentalPeriod(unit: Omit<OxygenDevice, 'num'>): string {
   const shown = (days: (string | null | undefined)[]) =>
     days
-      .map((day) => new Date(day || NaN))
+      .map((day) => new Date(`${$format.dateString(day)}T00:00`))
       .filter((date) => !Number.isNaN(date.getTime()))
       .map((date) => date.toLocaleDateString('ko-KR'))
   const ends = [
