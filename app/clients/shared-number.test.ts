@@ -26,7 +26,7 @@ test.each([
   confirm.mockRestore()
 })
 
-test('a client can be stored though nobody answers', async () => {
+test('a client can be stored while the server does not respond', async () => {
   fakeServer({ 'GET /getClients/:companykey': () => Promise.reject(networkError()) })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(await mayShareNumber([{ name: '김하늘', number: NUMBER }])).toBe(true)

@@ -15,7 +15,7 @@ test.each([
   expect(asked).toMatchObject([[expect.anything(), { startDate, endDate: '20260215' }]])
 })
 
-test('money that arrives while pages are read is there once, and so is what it moves to the next page', async () => {
+test('a movement that arrives while pages are read leaves none out and none twice', async () => {
   const at = (second: number) => ({ TransDT: `20260105${String(second).padStart(6, '0')}`, Deposit: '1000' })
   const row = (second: number) => ({ ...at(second), TransRefKey: `${second}` })
   // Two equal movements without a key are two.

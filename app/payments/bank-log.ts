@@ -31,7 +31,7 @@ const PAGE_SIZE = 100
 const newestFirst = (rows: readonly BankLogRow[]) =>
   rows.toSorted(({ TransDT: one = '' }, { TransDT: other = '' }) => (one < other ? 1 : one > other ? -1 : 0))
 
-/** Each movement once. One without a key of the bank can't be told from an equal one. */
+/** Removes repeated movements. Equal ones without the bank's key stay: they may be different movements. */
 function withoutRepeats(rows: readonly BankLogRow[]): BankLogRow[] {
   const seen = new Set<string>()
   return rows.filter(({ TransRefKey, BankAccountNum }) => {

@@ -84,7 +84,7 @@ test('many entries are stored together, and the words of the server stand at the
   ).toEqual([1000, 2000])
 })
 
-test("an entry that appears after an unknown outcome may be a colleague's: the user says", async () => {
+test('after an unknown outcome the user decides whether an equal new entry is their own', async () => {
   const amounts = () =>
     server
       .as()

@@ -7,7 +7,7 @@ export interface AccountSentForOrder {
   /** "신규생성" while the number of a new account is unknown. */
   vano: string
   bank: string
-  /** Settles when the bank lists the account; with nothing where it can't be told. */
+  /** Resolves when the bank lists the account; undefined if it can't be identified. */
   row: Promise<VirtualAccountRecord | undefined>
 }
 

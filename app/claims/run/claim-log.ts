@@ -15,7 +15,7 @@ import { serverNow } from '@/core/http/server-clock'
 import type { ClaimKind } from '../kinds'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
 
-/** What is to be done for a claim. */
+/** A step of a claim at the insurer. */
 export interface ClaimRef {
   kind: ClaimKind
   step: ClaimRunStep
@@ -109,7 +109,7 @@ async function read(kind: ClaimKind, signal?: AbortSignal): Promise<ClaimEntry[]
   return entries
 }
 
-/** What is known stays when the list cannot be read. */
+/** If the list cannot be read, the last one stays. */
 async function load(kind: ClaimKind): Promise<void> {
   const signal = newest[kind]()
   try {
@@ -207,7 +207,7 @@ async function clear(...claims: readonly ClaimRef[]): Promise<void> {
   await discard(await readSent(...claims))
 }
 
-/** A claim whose stage does not say how it ended. */
+/** Stores the outcome of a claim whose stage does not show it. */
 async function conclude(claim: ClaimRef, end: 'accepted' | 'unknown', why = UNKNOWN_END): Promise<void> {
   const before = await readSent(claim)
   const entry = await add(claim, end === 'accepted' ? ACCEPTED : `${why}\n${LOOK_FIRST}`)

@@ -123,7 +123,7 @@ test.each<[string, object, string, number]>([
   expect(log.stored).toHaveLength(left)
 })
 
-test('without an answer of our server nothing is sent, and what arrived late is deleted', async () => {
+test('while the server does not respond no claim is sent, and a log entry that arrives late is deleted', async () => {
   const read = log.answers['GET /automationFailure']
   server['GET /automationFailure'] = () => {
     throw networkError()
@@ -156,7 +156,7 @@ test('an accepted claim is no failure, also where its entry could not be deleted
   expect(logged()).toEqual([])
 })
 
-test('a program that ends before the claim leaves knows of its entry at the next start', async () => {
+test('the log entry of a claim is known on this computer before the claim is sent', async () => {
   const known: unknown[] = []
   await claimRun.send(job({ read: async () => (known.push(claimRun.begun()[0]?.entry), '삭제되었습니다.') }))
   expect([known, claimRun.begun()]).toEqual([[releasedRun()], []])
@@ -172,14 +172,14 @@ test('a claim under way is no failure on a computer whose clock is wrong', async
   expect([claimFailures.oxygen, claimLog.sent(job())]).toMatchObject([[], [{ state: 'sending' }]])
 })
 
-test('a server that takes no entry keeps no claim back', async () => {
+test('a claim is sent although the server refuses its log entry', async () => {
   server['POST /automationFailure'] = () => {
     throw refusal(404)
   }
   expect((await claimRun.send(job())).outcome).toBe('done')
 })
 
-test('how a claim ended that our server cannot see by its stage, other computers read', async () => {
+test('an unknown outcome is logged for other computers until the claim is accepted', async () => {
   result = { success: false, outcome: 'unconfirmed', error: '접수 여부 모름 (공단 알림: 점검)' }
   await claimRun.send(job())
   expect(logged()).toEqual([`[oxygen-claim 3] 접수 여부 모름 (공단 알림: 점검)\n${LOOK_FIRST}`])

@@ -17,7 +17,7 @@ import { claimLog, type ClaimRef } from './claim-log'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
 import { recordAccepted } from './stored-results'
 
-/** What the insurer is told of a claim. */
+/** The content of a claim for the insurer's portal. */
 export interface ClaimContent {
   info: CrawlClientInfo
   products: CrawlProduct[]
@@ -66,7 +66,7 @@ export type ClaimEnd =
 
 export interface RunningClaim {
   id: string
-  /** What is stored of this attempt in the claim log. */
+  /** Identifies this attempt in the claim log. */
   entry: string
   kind: ClaimKind
   step: ClaimRunStep
@@ -178,7 +178,7 @@ async function prepare(
   try {
     // Read afterwards: the computer that had it before has stored its stage by now.
     const content = (await claimLog.reserve(job, run.entry)) ? await job.read() : TAKEN
-    // Nobody's claim goes out with the certificate of whoever has signed in meanwhile.
+    // A user of another company may have signed in: the claim must not use their certificate.
     if (companyKey() !== company) return { outcome: 'given-up' }
     if (claimRun.running?.isStopped) return { outcome: 'stopped', error: '' }
     if (typeof content === 'string') return { outcome: 'skipped', error: content }
@@ -210,7 +210,7 @@ async function deliver(task: object): Promise<ClaimResult> {
   }
 }
 
-/** Tells the company's other computers how a claim ended. An accepted one is told with its stage. */
+/** Tells the company's other computers how a claim ended. `recordAccepted` does it for accepted claims. */
 export async function shareEnd(
   run: RunningClaim,
   { outcome, error }: { outcome: ClaimEnd['outcome']; error?: string },

@@ -36,7 +36,7 @@ test.each([
   },
 )
 
-test('what is known of a device’s claim cannot be deleted while a colleague sends it', async () => {
+test('the log entry of an assistive claim cannot be deleted while a colleague sends it', async () => {
   const failure_reason = '[assistance-claim 3 7f3a9c21] 접수 여부 모름'
   fakeServer(failureList([{ num: 1, failure_reason, created_at: new Date().toISOString() }]).answers)
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)

@@ -22,7 +22,7 @@ interface Earlier {
   state: SentState
 }
 
-/** What the company's computers know of a claim whose stage says that it is still to be sent. */
+/** The earlier attempt, by any computer of the company, of a claim whose stage says that it is still to be sent. */
 export function sentStateOf(claim: ClaimRef): Earlier | undefined {
   const [entry] = claimLog.sent(claim)
   if (entry) return { sentAt: timeOfServer(entry.created_at), state: entry.state as SentState }

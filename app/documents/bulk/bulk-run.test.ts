@@ -115,7 +115,7 @@ test('two computers, and the window of one claim, issue one invoice between them
   expect(journal()).toHaveLength(2)
 })
 
-test('of two who issue the same rows each is told what was issued here, and what was there', async () => {
+test('two users issue the same rows: each is issued once, and the other user is told that it exists', async () => {
   const offered = claims(4)
   const outcomes = await Promise.all([issue(rowsOf(offered)), issue(rowsOf(offered))])
   expect(journal()).toHaveLength(4)

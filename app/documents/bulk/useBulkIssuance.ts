@@ -251,7 +251,7 @@ async function mayIssue(rows: readonly BulkRow[], { kind, settings }: Run): Prom
   return hasPoints(kind, rows.length)
 }
 
-/** Names the rows whose amounts rest on the rent in their orders. */
+/** Asks about rows whose amounts follow from the rent in their orders. */
 async function confirmOwnRents(rows: readonly BulkRow[]): Promise<boolean> {
   const lines = rows.flatMap((row) => {
     const rents = ownRentsOf(row).map((rent) => `${$format.price(rent)}원`)

@@ -283,7 +283,7 @@ test('two people who drew at the same time keep what both did', () => {
   ])
 })
 
-test('a place that two people put somewhere else stands once, where one of them put it', () => {
+test('a place that two people moved is a conflict, and stays only where the chosen one put it', () => {
   const base = plan([{ id: 'shelf_1', isShelf: true, shelfName: 'A' }])
   const [dropped, filled] = [structuredClone(base), structuredClone(base)]
   addLocationNode(dropped.nodes, '나-1', { x: 1, y: 0 }, false)

@@ -86,7 +86,7 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
   )
   if (!facts || !plan) return false
   notifyHeld(plan)
-  // What was typed since is not stored.
+  // The earlier request may have had another date and reason.
   const earlierText = '앞서 보낸 회수등록이 처리되어 있었습니다. 회수일자와 사유를 주문서에서 확인해주세요.'
   const stored = isEarlier
     ? dialogParagraph(earlierText)

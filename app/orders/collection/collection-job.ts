@@ -22,7 +22,7 @@ async function exists({ orderId, lines }: Collection): Promise<boolean> {
   return lines.every((num) => collected.some((line) => line.num === num))
 }
 
-/** Replaced by the request itself, whose input holds names. After an interruption nothing is sent again. */
+/** After an interruption: checks the order, but sends nothing again. The request itself is not stored, as it holds names. */
 async function findRegistered(work: Collection) {
   if (await exists(work)) return { isRegistered: true }
   // The outcome is still unknown, so the job stays.

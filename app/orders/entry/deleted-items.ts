@@ -21,7 +21,7 @@ export async function mayOrderDeleted(lines: readonly OrderLine[]): Promise<bool
       if (!(await isInStock(item))) deleted.add(item.name)
     })
   } catch (error) {
-    // The order can be stored all the same.
+    // The order can be stored without this check.
     console.error('품목 확인 실패:', (error as Error).message)
   }
   if (!deleted.size) return true

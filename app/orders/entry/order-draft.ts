@@ -12,7 +12,7 @@ import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
  * typed?), set aside when the session ends, and taken up again. Days are "YYYY-MM-DD", or empty for none.
  */
 export interface OrderDraft {
-  /** The day whose proposals the form holds. */
+  /** The day for which the dates were proposed. */
   startedOn: string
   client_data_obj: ClientData
   postcode_obj: Addresses

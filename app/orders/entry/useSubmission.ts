@@ -130,7 +130,7 @@ export function useSubmission(form: {
     await storeExtras(stored, kind, missing)
   }
 
-  /** Told in the consultation that led here, unless the order is for somebody else by now. */
+  /** From the consultation; empty if the order is for another customer by now. */
   const eligibilityOf = (kind: RentalType): string =>
     draft.copiedFrom?.name !== client.name
       ? ''

@@ -16,7 +16,7 @@ const lineFacts = (line: Line, names: readonly (typeof UNIT_FACTS)[number][]) =>
   ...[line.quantity, line.buyprice, line.rentprice].map(numberOf),
   ...names.map((name) => [line.options?.[name] ?? []].flat().filter(Boolean).join()),
 ]
-/** The same for a sent line and the stored one that it became. */
+/** The lines as one text, which is equal for sent lines and their stored form. */
 export const linesText = (lines: Line[], names: readonly (typeof UNIT_FACTS)[number][] = ['bcode']): string =>
   lines
     .map((line) => [itemOf(line), ...lineFacts(line, names)].join())

@@ -24,7 +24,7 @@ export interface Delivery {
   orderId: number | null
   /** What the server was told last, unless it has refused that; it may not have arrived. */
   sent: OrderRecord | null
-  /** What it was told before, if that may have arrived instead. */
+  /** Earlier versions, of which one may have arrived instead. */
   earlier: OrderRecord[]
   sentAt: number
   /** The connection broke at once: a server that does not have the order now will not get it any more. */

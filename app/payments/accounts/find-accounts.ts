@@ -21,7 +21,7 @@ export async function searchAccounts(
   return withoutRepeats(found.flatMap(({ data }) => data))
 }
 
-/** Every virtual account that was opened for a customer, and those that `payments` name, whoever was sent them. */
+/** All virtual accounts of a customer, and those that `payments` name, even if they were sent to somebody else. */
 export async function readAccountsOf(
   customer: AccountHolder,
   request: AskOptions,

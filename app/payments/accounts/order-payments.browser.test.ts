@@ -170,7 +170,7 @@ test('accounts for two orders each stay with their order, though the bank lists 
     .toEqual(accounts(first).map(memoOf))
 })
 
-test('whoever chooses a namesake is asked before the message goes to the wrong telephone', async () => {
+test('choosing the account of a namesake asks first, because the message would go to another telephone', async () => {
   const [order] = placeOrders(1, { name: '한결' })
   records.add('virtual_accounts', { CUSNM: '한결', MOBILENO: '01099990000', VANO: '79777', RESULTCD: 'D000' })
   await openOrder(order)

@@ -103,7 +103,7 @@ export function useIssue(
     }
   }
 
-  /** The message would go to the telephone of somebody else, such as a namesake. */
+  /** Asks before the message goes to another person, such as a namesake. */
   async function isMeant(row: VirtualAccountRecord, { name, phone1 }: AccountHolder): Promise<boolean> {
     const answer = await $dialog.confirm({
       kind: 'warning',

@@ -79,7 +79,7 @@ interface Registered {
   orderId: number
   num: number
 }
-/** The order's newest claim goes on by a stage once the fax has gone. */
+/** Moves the order's newest claim to the next stage after the fax was sent. */
 export const registration = resumableJob<Registered>('registration', [
   // Without a first step a stage that the server refuses would not be stored later.
   async () => {},
@@ -103,12 +103,12 @@ export async function readRegistration(kind: ClaimKind, orderId: number) {
   return { work: { kind, orderId, num: claim.num }, stage: claim.status ?? '', hasGone }
 }
 
-/** Answers whether the stage is stored; else it is at the next start of the program. */
+/** Returns whether the stage is stored. Otherwise the next start of the program stores it. */
 export async function storeRegistration(work: Registered): Promise<boolean> {
   const { orderId, num } = work
   try {
     const pending = registration.pending(orderId)
-    // Of an earlier claim, whose stage no longer matters.
+    // It is for an earlier claim, whose stage no longer matters.
     if (pending && pending.num !== num) registration.discard(orderId)
     await (pending?.num === num ? registration.resume(orderId) : registration.run(orderId, work))
     return true

@@ -95,7 +95,7 @@ export function claimSubmission(
     return answer === 'ok'
   }
 
-  /** The insurer is told what stands on the invoices: what was only typed is saved first, or nothing is sent. */
+  /** A claim must match the invoices, which are made of the stored order: unsaved changes are saved first, or nothing is sent. */
   async function isOrderStored(): Promise<boolean> {
     await order.load()
     const stored = { ...order, fields: fieldsOf(order.stored), lines: order.storedLines }

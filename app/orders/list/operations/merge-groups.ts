@@ -21,7 +21,7 @@ export interface MergeRequest {
   name: string
 }
 
-/** Whether two orders under one name are of different people, by what is known of them or by their tags. */
+/** Whether two orders under one name belong to different people, by their numbers, telephones or name tags. */
 function differ({ order: one }: MergeOrder, { order: other }: MergeOrder): boolean {
   const [tag, otherTag] = [one, other].map((order) => normalizeNameTag(order.name_tag))
   const [person, otherPerson] = [one, other].map(({ number, phone1, phone2 }) => ({
