@@ -4,7 +4,7 @@ import { globalMessageSystem, type MessageType } from './message-centre'
 import { redactNames } from './redact-names'
 
 interface ToastTime {
-  /** Shown until the user closes it. */
+  /** Shown until the user closes it, as one line over the header. The message centre has the whole text. */
   stays?: boolean
   /** In milliseconds; default 3000. */
   duration?: number
@@ -12,6 +12,9 @@ interface ToastTime {
 
 let markMounted: () => void
 const mounted = new Promise<void>((resolve) => (markMounted = resolve))
+
+/** The toaster of the toasts that stay. */
+export const LASTING = 'lasting'
 
 /** `AppRoot` mounts the toaster when `wanted` is set. */
 export const toaster = {
@@ -30,7 +33,7 @@ async function show(
   await mounted
   toast[type](redactNames(title), {
     description: redactNames(text) || undefined,
-    duration: stays ? Infinity : duration,
+    ...(stays ? { duration: Infinity, toasterId: LASTING } : { duration }),
   })
 }
 const toastOf =
