@@ -123,6 +123,11 @@ test('a slow server gets an order again only when it must have lost the first', 
   answer = 'lost with the order'
   const delivery = { ...newDelivery(), sent: order(), sentAt: Date.now() }
   await expect(send(delivery)).rejects.toThrow(StillUnderWay)
+  // Neither does the answer that another order is a colleague's own.
+  stored = [{ ...order({ member_id: 'other', comment: '택배' }), num: ++lastNumber, created_at: now() }]
+  question.mockResolvedValueOnce('other')
+  await expect(send(delivery)).rejects.toThrow(StillUnderWay)
+  stored = []
   vi.advanceTimersByTime(121_000)
   answer = 'given'
   await send(delivery)
@@ -154,6 +159,28 @@ test('what a colleague has corrected in an order without an answer stays, or is 
   expect(question.mock.lastCall![0].html).toMatch(/연락처1.*1111-2222.*3333-4444.*품목.*3개.*2개/)
   expect(stored[0].phone1).toBe('01011112222')
 })
+
+test.each([
+  ['phone', { phone1: '01011112222' }],
+  ['number', { number: 'L0000000005' }],
+  ['quantity', { products: [{ ...line, quantity: 3, rentprice: 0 }] }],
+])(
+  'an order without an answer is not stored twice after a colleague has corrected its %s',
+  async (_, facts) => {
+    keepsKeys = false
+    answer = 'lost'
+    const delivery = newDelivery()
+    await expect(send(delivery)).rejects.toThrow()
+    Object.assign(stored[0], facts, { member_id: 'other' })
+    // A colleague's order for a customer of the same name.
+    stored.push({ ...order({ member_id: 'other', comment: '택배' }), num: ++lastNumber, created_at: now() })
+    answer = 'given'
+    question.mockResolvedValueOnce('other').mockResolvedValueOnce('ok')
+    await send(delivery, { guardname: '김별' })
+    expect(stored).toMatchObject([{ ...facts, guardname: '김별' }, { comment: '택배' }])
+    expect(stored).toHaveLength(2)
+  },
+)
 
 test.each<[string, 'ok' | 'other' | null, orders: object[]]>([
   ['trash', 'ok', [{ num: 1, comment: '새로' }]],

@@ -175,7 +175,8 @@ async function recognise(delivery: Delivery): Promise<number | null> {
   const { orders } = await ask(
     'GET /orders',
     {
-      search: sent.number || sent.phone1 || sent.name,
+      // Colleagues correct numbers more often than names.
+      search: sent.name.trim(),
       ...(day ? { sdate: day, edate: day } : {}),
       page: 1,
       contentsSize: 100,
@@ -187,7 +188,12 @@ async function recognise(delivery: Delivery): Promise<number | null> {
   if (await keepsKeys(orders)) return 0
 
   const found = await findLike(delivery, orders)
-  if (found) return found.isCertain ? found.num : askWhether(found)
+  const certain = found.find(({ isCertain }) => isCertain)
+  if (certain) return certain.num
+  for (const one of found) {
+    const num = await askWhether(one)
+    if (num !== 0) return num
+  }
   if (delivery.isCutShort || Date.now() - delivery.sentAt > PATIENCE_MS) return 0
   throw new StillUnderWay()
 }
@@ -218,24 +224,32 @@ interface Likeness {
 const CLOCK_SKEW_MS = 120_000
 const MOST_LOOKED_AT = 20
 
-/** The newest order that holds what was sent. It is certainly that one when all that was typed stands in it, and it is new. */
-async function findLike({ sent, sentAt }: Delivery, rows: OrderListRow[]): Promise<Likeness | null> {
+/**
+ * The orders that may be the one that was sent, the newest first. It certainly is one that is new and holds all that was typed.
+ * Colleagues may have corrected it since, which also makes them its author. An equal order with another author is their own.
+ */
+async function findLike({ sent, sentAt }: Delivery, rows: OrderListRow[]): Promise<Likeness[]> {
   const likely = rows
     .filter((row) => !stored.has(row.num) && textOf(row.order_name ?? row.name) === sent!.name.trim())
     .sort((one, other) => other.num - one.num)
     .slice(0, MOST_LOOKED_AT)
+  const contents = Object.keys(sent!).filter((name) => name !== 'member_id')
+  const found: Likeness[] = []
+  let hasAlike = false
   for (const { num } of likely) {
     const { order, products } = await ask('GET /orderDetail/:id', { id: num }, silent)
-    if (
-      linesText(products) !== linesText(sent!.products) ||
-      !agrees(sent!, order, ['number', 'rental_type', 'member_id'])
-    )
-      continue
     const createdAt = Date.parse(`${textOf(order.created_at).replace(' ', 'T')}+09:00`)
-    const isCertain = createdAt > sentAt - CLOCK_SKEW_MS && agrees(sent!, order)
-    return { num, order, products, isCertain }
+    const isNew = createdAt > sentAt - CLOCK_SKEW_MS
+    const hasLines = linesText(products) === linesText(sent!.products)
+    const isEqual = hasLines && agrees(sent!, order, contents)
+    const isOwn = agrees(sent!, order, ['member_id'])
+    const isAlike = hasLines && isOwn && agrees(sent!, order, ['number', 'rental_type'])
+    const isCertain = isNew && isEqual && isOwn
+    if (isCertain) return [{ num, order, products, isCertain }]
+    if ((isNew && !isEqual) || (isAlike && !hasAlike)) found.push({ num, order, products, isCertain })
+    hasAlike ||= isAlike
   }
-  return null
+  return found
 }
 
 /** Days may come back with a time, memos with other line ends, numbers as texts, and nothing in several ways. */
