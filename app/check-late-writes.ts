@@ -11,6 +11,7 @@ import {
   lateWrites,
   markOfEntry,
   showFailure,
+  type HttpError,
   type LateWrite,
   type ListEntry,
 } from '@/core'
@@ -129,6 +130,8 @@ export default defineComponent({
           if (isAsked || write.at < startedAt) lateWrites.forget(write)
         } catch (error) {
           console.error('늦게 처리된 요청 확인 실패:', (error as Error).message)
+          // The order is deleted.
+          if ((error as HttpError).response?.status === 404) lateWrites.forget(write)
         }
       }
       isBusy = false

@@ -31,7 +31,8 @@ export default defineComponent({
           .catch((error) => console.error('보내지 않은 출금 확인 실패:', (error as Error).message))
       for (const [name, { title, load }] of Object.entries(jobs)) {
         if (!Object.keys(localStorage).some((key) => key.startsWith(`act_${name}_`))) continue
-        const job = await load()
+        const job = await load().catch((error) => console.error(`${title} 재개 실패:`, error.message))
+        if (!job) continue
         for (const id of job.pendingIds()) {
           try {
             if (await job.resume(id))
