@@ -28,7 +28,7 @@ function rentOut(server: TestServer) {
   order('김하늘', '2801011234567', [unit('H-1', '가정용')])
   const collected = order('김하늘', '5001011234567', [unit('H-2', '가정용')])
   const { num } = order('이바다', '6001012234567', [unit('H-3', '가정용'), unit('P-3', '휴대용')])
-  registerUnit(server.as(), { number: 'S-1', name: '발생기', kind: '가정용' })
+  registerUnit(server.as(), { number: 'S-1', name: '숨결 가정용 산소발생기 HC-500', kind: '가정용' })
   const { records } = server.as()
   records.add('inspection_targets', {
     inspection_type: '정기점검',
@@ -52,6 +52,14 @@ const card = (title: string) =>
   page.locator('.CareCard').filter({ has: page.getByRole('heading', { name: title }) })
 const rowsOf = (title: string) => card(title).locator('tbody [data-row]')
 const rowOf = (title: string, text: string | RegExp) => rowsOf(title).filter({ hasText: text })
+
+test('the model at the end of a long product name is not cut off', async () => {
+  const model = page.getByText('HC-500', { exact: true }).first()
+  const edges = await model.evaluate((word) =>
+    [word, word.closest('td')!].map((element) => element.getBoundingClientRect().right),
+  )
+  expect(edges[0]).toBeLessThanOrEqual(edges[1])
+})
 
 test('namesakes are two rows; a search begins with Enter, a kind at once', async () => {
   await rowOf('고객명단', 'H-3, P-3').getByText('동시접수').waitFor()

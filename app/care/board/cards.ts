@@ -26,7 +26,7 @@ import {
 /** A column whose cells can do more than say something; whatever they do, the row stays closed. */
 export interface CareColumn<Row extends object> extends Column<Row> {
   tone?: (value: string) => Tone
-  /** The value is a list: a line for each of its texts. */
+  /** A line for each text of a list, or of a text with line breaks. The last word, a product's model, is never cut off. */
   lines?: boolean
   /** A mark behind the text, with what it means. */
   mark?: (row: Row) => { label: string; title: string } | false
@@ -64,7 +64,7 @@ const name = (key: string, label = '성명') =>
 const day = (key: string, label: string) =>
   ({ key, label, type: 'date', width: '91px', format: (value: unknown) => dayOf(value) || '-' }) as const
 const kind = { key: 'rentalType', label: '구분', type: 'status', width: '66px', format: said } as const
-const product = (key: string) => ({ key, label: '제품명', least: 56, format: said })
+const product = (key: string) => ({ key, label: '제품명', least: 56, format: said, lines: true })
 const number = (key: string, label = '제품바코드') => ({ key, label, width: '94px', format: said })
 const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
 /** Several units are a line each, so that no number is cut. */
@@ -192,7 +192,7 @@ export function careCards(board: CareBoard) {
             format: (_: number, { visitCycle }: Target) => said(visitCycle),
           } as const,
           { ...day('replaceDate', '교체예정일'), press: (row: Target) => editReplaceDate(board, row) },
-          { ...product('productNames'), width: '190px', lines: true },
+          { ...product('productNames'), width: '190px' },
           { ...number('barcodes'), lines: true },
           { key: 'address', label: '주소', least: 116, format: said },
         ].map(sorted),
