@@ -138,6 +138,18 @@ test('a late answer never replaces a newer one', async () => {
   expect(page.find('.DetailSearchTagsWrapper').text()).toContain('구분: 당뇨')
 })
 
+test('the columns stay as they are while rows load', async () => {
+  held = 'orders'
+  const page = await open()
+  const heads = () => page.findAll('thead th').map((head) => head.text())
+  const before = heads()
+  await waiting[0].answer()
+  expect([names(page).length, heads()]).toEqual([3, before])
+  dispatchEvent(new Event('refresh-order-list'))
+  await settled()
+  expect(heads()).toEqual(before)
+})
+
 test('ticks go with their rows', async () => {
   const page = await open()
   const boxes = () => page.findAll<HTMLInputElement>('.tick input').map(({ element }) => element.checked)
