@@ -232,6 +232,13 @@ test('a withdrawal that failed is not repeated for whoever has ended the transfe
   await page.keyboard.press('Escape')
 })
 
+test('the tabs of the bank service do not wait for its answer', async () => {
+  server.next('GET /barobill/getBarobillInfo', { late: 3000 })
+  await page.reload()
+  await page.getByRole('tab', { name: 'CMS 관리' }).waitFor()
+  expect(await page.getByRole('tab').allInnerTexts()).toHaveLength(4)
+})
+
 test('the bank log has all rows of all accounts, and never those of another one', async () => {
   await page.getByRole('tab', { name: '계좌 관리' }).click()
   await page.getByText('240건').waitFor()
