@@ -72,6 +72,7 @@ test('a device that somebody else has comes back first, then takes its place in 
     ['POST /replaceOxygenItem', { order_id: 7, old_barcode: 'P-1', new_barcode: 'P-2', new_product_id: 9 }],
     ['POST /oxygenClaimData/updateOxygenNumber', { oldOxyNumber: 'P-1', oxygenType: 'mobile' }],
   ])
+  expect(asked).toContainEqual(['GET /thebill/returnTermination', expect.objectContaining({ orderId: 8 })])
   expect(news).toHaveBeenCalledExactlyOnceWith({
     replaced: true,
     oldBarcode: 'P-1',
@@ -130,6 +131,19 @@ test.each([
   meanwhile()
   expect([await swap.replace(), sent()]).toEqual([false, []])
   expect(said()).toEqual([['교체할 수 없습니다', expect.stringContaining(reason)]])
+})
+
+test('a return that was executed without a response counts: the bank transfers of its patient are checked', async () => {
+  const swap = await open()
+  faults.return = networkError()
+  expect([await swap.replace(), asked.some(([on]) => on === 'GET /thebill/returnTermination')]).toEqual([
+    false,
+    false,
+  ])
+  device = { is_rented: false, rental_id: null }
+  expect(await swap.replace()).toBe(true)
+  expect(asked).toContainEqual(['GET /thebill/returnTermination', expect.objectContaining({ orderId: 8 })])
+  expect(news).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ returnedFrom: '<김>' }))
 })
 
 test('a swap whose response was lost is finished by the next try, claims included', async () => {

@@ -155,6 +155,14 @@ export function useReplacement(
     return held.includes(to.oxy_number) && !held.includes(from.number)
   }
 
+  /** The last return of a device, if its response was lost. */
+  let unclearReturn: {
+    device: ReplacementCandidate['oxy_num']
+    /** The order whose rental ends with it. */
+    endingOrder?: ReplacementCandidate['order_id']
+    whose: string
+  } | null = null
+
   /** Answers whether the rental has the other device. */
   async function run(): Promise<boolean> {
     if (!rentalId || !orderId) {
@@ -169,24 +177,30 @@ export function useReplacement(
       return false
     }
     const candidate = to.value
-    const [isRented, isLast, whose] = [needsReturn.value, isWhole.value, renter.value]
+    const isRented = needsReturn.value
+    const endingOrder = isWhole.value ? candidate.order_id : null
+    const returning = { device: candidate.oxy_num, endingOrder, whose: renter.value }
     if (isRented && !(await mayReturn())) return false
     if (!(await isStillHeld(from.value))) return false
-    let returnedFrom: string | null = null
+    // Free now, after a return without a response: it was executed.
+    let returned = unclearReturn?.device === candidate.oxy_num ? unclearReturn : null
+    unclearReturn = null
     if (isRented) {
+      returned = returning
       try {
         await returnCandidate(candidate, returnFacts(comingBack.value))
       } catch (error) {
+        if (isOutcomeUnknown(error)) unclearReturn = returning
         const why = failureReason(error, '기기 회수 중 오류가 발생했습니다.')
         await alert('error', '회수 실패', escapeHtml(`${why} 교체는 진행하지 않았습니다.`))
         return false
       }
-      returnedFrom = whose
-      if (isLast && candidate.order_id) void tellRunningTransfers([candidate.order_id])
       // Whatever comes next: the device is free, and nobody returns it twice.
       const free = { is_rented: false, order_id: null, rental_id: null, oxy_rental_name: null }
       list.patch(candidate.oxy_num, free)
     }
+    const returnedFrom = returned?.whose ?? null
+    if (returned?.endingOrder) void tellRunningTransfers([returned.endingOrder])
     const why = reason.chosen === '기타' ? reason.other.trim() : reason.chosen
     const swap = { orderId, rentalId, from: from.value, to: candidate, reason: why }
     try {
