@@ -41,6 +41,8 @@ export const $format = {
       ? todayInKorea(date)
       : dateTextFormatter.stringify(date)
   },
+  /** "2026-11-20 14:30" in Korea. */
+  minute: (time: number | Date): string => koreanMinute.format(time),
   dateType: (date: Date): string => dateTextFormatter.stringify(date),
   /** "2026-11-20 ~ 12-19"; the second year only if it differs, "-" for a missing day. */
   period: (start: string | null | undefined, end: string | null | undefined): string => {
@@ -55,6 +57,11 @@ export const $format = {
 }
 
 const koreanDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Seoul', dateStyle: 'short' })
+const koreanMinute = new Intl.DateTimeFormat('sv-SE', {
+  timeZone: 'Asia/Seoul',
+  dateStyle: 'short',
+  timeStyle: 'short',
+})
 
 /** The day in Korea, "YYYY-MM-DD", whatever the computer's time zone. */
 export function todayInKorea(now: Date = new Date()): string {

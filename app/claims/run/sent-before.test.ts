@@ -31,7 +31,7 @@ test.each([
     expect(await askAboutSentClaim(claim(kind))).toEqual(answer)
     const [{ html, other }] = question.mock.lastCall!
     // Korean time, wherever this computer stands.
-    expect(html).toMatch(/26\. 3\. 2\. 23:30.*접수 여부 모름/s)
+    expect(html).toMatch(/2026-03-02 23:30.*접수 여부 모름/s)
     expect([Boolean(other), log.stored.length]).toEqual([kind === 'assistance', left])
   },
 )

@@ -1,14 +1,7 @@
-import { $dialog, companyKey, desktop, dialogParagraph, dialogTable, timeOfServer } from '@/core'
+import { $dialog, $format, companyKey, desktop, dialogParagraph, dialogTable, timeOfServer } from '@/core'
 import { claimLog, type ClaimEntry, type ClaimRef } from './claim-log'
 import { taskTypeOf } from './claim-task'
 import { claimsSentForGood } from './stored-results'
-
-const moment = new Intl.DateTimeFormat('ko-KR', {
-  dateStyle: 'short',
-  timeStyle: 'short',
-  hourCycle: 'h23',
-  timeZone: 'Asia/Seoul',
-})
 
 const STATES = {
   sending: '다른 컴퓨터에서 보내는 중',
@@ -58,7 +51,7 @@ const tableOf = (earlier: ReadonlyMap<ClaimRef, Earlier>) =>
     [...earlier].map(([{ name = '', step }, { sentAt, state }]) => [
       name,
       step,
-      sentAt ? moment.format(sentAt) : '-',
+      sentAt ? $format.minute(sentAt) : '-',
       STATES[state],
     ]),
   )
