@@ -14,6 +14,7 @@ const rows = ['김하늘', '이바다'].map((name) => {
     orderId: order.num,
     num,
     name,
+    phone: '01012345678',
     residentNumber: '5201011234567',
     customerType: '일반',
     receiptType: '가정용',
@@ -27,6 +28,7 @@ test('what was typed goes out once, also when the window is opened anew with old
   await page.getByLabel('금액').first().fill('100001')
   await page.keyboard.press('Tab')
   await page.getByText('총 합계 100,001원').waitFor()
+  expect(await page.getByLabel('연락처').inputValue()).toBe('010-1234-5678')
   await page.getByRole('button', { name: '전체 선택' }).click()
   server.next('POST /popbill/taxinvoice/bulkSubmit', { refused: 400, times: 2 })
   await page.getByRole('button', { name: '2건 발행' }).click()
@@ -54,6 +56,7 @@ test('what was typed goes out once, also when the window is opened anew with old
     '100001',
     '108000',
   ])
+  expect(sent[0].content.invoiceeTEL).toBe('01012345678')
 })
 
 test('the rent in the order is marked and asked about before it goes out, and so is a day that is still to come', async () => {

@@ -1,5 +1,5 @@
 import { $format } from '@/core'
-import { dayOfRelay, parseAmount, splitTax, type IssuedDocument } from '../issuing'
+import { dayOfRelay, identityText, parseAmount, splitTax, type IssuedDocument } from '../issuing'
 import { linesOfInvoice } from './issued-lines'
 
 export interface Detail {
@@ -75,6 +75,6 @@ export function receiptDetails(
     ['부가세', won(record.tax ?? split.tax)],
     ['봉사료', won(record.serviceFee)],
     ['가맹점 사업자번호', record.franchiseCorpNum || known.invoicerCorpNum],
-    ['식별번호', record.identityNum || known.identityNum],
+    ['식별번호', identityText(record.identityNum || known.identityNum)],
   ])
 }

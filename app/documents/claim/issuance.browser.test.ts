@@ -59,6 +59,21 @@ test('two devices are invoiced apart, once, and one invoice is taken back', asyn
   })
 })
 
+test('a receipt shows the telephone with hyphens and sends its digits', async () => {
+  await press('닫기')
+  const { num } = records.add('orders', { name: '박누리', phone1: '01012345678' })
+  const claimId = records.add('oxygen_claims', { order_id: num, name: '박누리', receipt_type: '가정용' }).num
+  await openScreen('document-issuance', { orderId: num, claimId, kind: 'oxygen' })
+  const field = page.getByLabel('식별번호')
+  await expect.poll(() => field.inputValue()).toBe('010-1234-5678')
+  await field.fill('01098765432')
+  expect(await field.inputValue()).toBe('010-9876-5432')
+  await page.getByRole('button', { name: '발행', exact: true }).last().click()
+  await page.getByText('성공적으로').waitFor()
+  await press('확인')
+  expect(records.list('journal', { kind: 'cashbill' })[0].content.identityNum).toBe('01098765432')
+})
+
 test('an invoice for a use that has not ended yet asks for its day', async () => {
   await press('닫기')
   const { num } = records.add('orders', { name: '이바다' })

@@ -4,6 +4,7 @@ import type {
   DocumentIssuanceStatus,
   RelayDocument,
 } from '@bridge/server'
+import { $format } from '@/core'
 
 export type DocumentKind = 'taxInvoice' | 'cashReceipt' | 'statement'
 /** A claim for two oxygen devices can have two tax invoices. */
@@ -50,6 +51,10 @@ const CLAIM_FIELDS = {
   assistance: 'assistanceDataId',
   diabetes: 'diabetesDataId',
 } as const
+
+/** Whom a receipt names: mostly a telephone, else a resident's or a card's number, which are longer. */
+export const identityText = (number: unknown): string =>
+  String(number ?? '').length > 11 ? String(number) : $format.phone(number)
 
 /** Such as "1,200", which is 1200; whatever is no number is nothing. */
 export function parseAmount(value: unknown): number {

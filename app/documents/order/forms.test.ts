@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
-import { sumOf, typeAmount } from '../issuing'
+import { identityText, sumOf, typeAmount } from '../issuing'
 import type { PaperOrder } from '../screens'
-import { identityText, missingIn, moveTo, orderForms, paperOf } from './forms'
+import { missingIn, moveTo, orderForms, paperOf } from './forms'
 
 const line = (name: string, price: number, quantity = 1, category = '', kind = '') => ({
   item: { category, subcategory: '', kind, name, model: '', insuranceCode: '' },

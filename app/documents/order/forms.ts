@@ -1,5 +1,5 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
-import { $format, $globalState, percentOf, todayInKorea } from '@/core'
+import { $globalState, percentOf, todayInKorea } from '@/core'
 import { digitsOf } from '@/core/digits'
 import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
@@ -56,10 +56,6 @@ const ownShareOf = (lines: readonly Line[]) => {
   const places = lines.filter(isConcentrator).map(placeOf)
   return places.includes('휴대용') ? OWN_SHARE.휴대용 : places.includes('가정용') ? OWN_SHARE.가정용 : 0
 }
-
-/** Whom a receipt names: mostly a telephone, else a resident's or a card's number, which are longer. */
-export const identityText = (number: unknown): string =>
-  String(number ?? '').length > 11 ? String(number) : $format.phone(number)
 
 /** Of a firm or a person; the number of a care certificate names nobody to the tax office. */
 export function registrationNumberOf({ number }: Pick<PaperOrder['customer'], 'number'>): string {
