@@ -215,11 +215,11 @@ test('a shop without a login leads straight to the fields for it', async () => {
 test('a year whose figures do not come is not shown with those of another', async () => {
   await page.goto(`${origin}/manage/data`)
   const trend = card('매출 추이')
-  await trend.locator('canvas').waitFor()
+  await trend.getByText('이 기간에 매출 데이터가 없습니다').waitFor()
   server.next('GET /statistics/dashboard', { refused: 409, reply: { message: '집계 중입니다.' } })
   await page.getByLabel('연도').selectOption({ index: 1 })
   await page.getByText('집계 중입니다.').waitFor()
-  // Neither the old figures nor "none" stand there.
+  // Neither the old figures nor "no data" is shown.
   await trend.waitFor({ state: 'detached' })
 })
 
