@@ -90,6 +90,9 @@ test('a device of a running rental becomes free only after a question that names
   card.fields.status = '0'
   await card.save()
   expect([asked.length, question.mock.lastCall![0].text]).toEqual([0, expect.stringContaining("'유명희'")])
+  // The refused choice is taken back, and can be made again.
+  expect(card.fields.status).toBe('1')
+  card.fields.status = '0'
   await card.save()
   expect(asked[1]).toMatchObject(['POST /updateOxygen', { oxy_status: '0', oxy_rental_name: null }])
 })

@@ -58,5 +58,6 @@ test('a device card: two days make a stay in hospital, and a rented device is no
   const question = page.getByRole('dialog', { name: '대여 중인 기기입니다' })
   await question.getByText("'김하늘' 고객이 대여 중입니다").waitFor()
   await question.getByRole('button', { name: '취소' }).click()
+  await expect.poll(() => card.getByLabel('상태').inputValue()).toBe('1')
   expect(device('H-2').oxy_status).toBe('1')
 })

@@ -68,7 +68,10 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
       danger: true,
       focus: 'cancel',
     })
-    return answer === 'ok'
+    if (answer === 'ok') return true
+    // The form doesn't offer "대여중" for a free device.
+    fields.status = '1'
+    return false
   }
 
   async function save() {
