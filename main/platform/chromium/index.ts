@@ -42,7 +42,7 @@ export class ChromiumPlatform implements DesktopPlatform {
 
   async openPopup(options: PopupOptions) {
     if (!this.main?.alive) throw new Error('창을 열 수 없습니다.')
-    return this.main.openPopup(options)
+    return this.main.popups.open(options)
   }
 
   async openCard(options: CardOptions): Promise<ChildWindow> {

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { log } from '../../log'
 import { hostFile } from '../../paths'
 import { isSystemAddress } from '../../window/window-rule'
-import type { MainWindow, MainWindowOptions, PopupOptions } from '../index'
+import type { MainWindow, MainWindowOptions } from '../index'
 import { NoBrowserError } from '../browser'
 import { pageFiles } from '../page-files'
 import type { BrowserWindow } from './browser-window'
@@ -11,6 +11,7 @@ import { canBeFrameless, openFrameless, stayPlainForToday } from './frameless'
 import { mainBrowser } from './main-browser'
 import { PageTraffic } from './page-traffic'
 import { pieceCollector, sendInPieces } from './pieces'
+import { Popups } from './popups'
 import { ProgramBrowser } from './program-browser'
 
 /** The built page's own address. A fixed one, so that what it stores lasts; no port is open behind it. */
@@ -29,9 +30,9 @@ export class ChromiumMainWindow implements MainWindow {
   private begun = false
   private closing = false
   private reloading = false
-  private popupsOpening = 0
   private hasLoaded = false
   private topContext = 0
+  readonly popups: Popups
   private window: BrowserWindow
   private page: Devtools
   private root: Devtools
@@ -46,6 +47,9 @@ export class ChromiumMainWindow implements MainWindow {
     this.window = browser.window
     this.page = browser.window.page
     this.root = browser.devtools.session()
+    this.popups = new Popups(browser, traffic, (target) => {
+      if (new URL(target).origin !== this.origin) void this.leave(target)
+    })
   }
 
   /** Opens the window without the system's title strip where the browser can do that. */
@@ -161,10 +165,6 @@ export class ChromiumMainWindow implements MainWindow {
     })
     // A browser that ends at its start fails the start.
     void this.browser.devtools.ended.then(() => this.begun && this.gone(options.on.lost))
-    this.browser.onOpened((target) => {
-      // Windows that the page opens by its own rule stay.
-      if (!this.popupsOpening && !target.canAccessOpener) void this.turnAway(target.targetId)
-    })
   }
 
   private gone(tell: () => void) {
@@ -237,19 +237,6 @@ export class ChromiumMainWindow implements MainWindow {
     )
   }
 
-  /** A window that nobody planned, such as a link opened "in a new window": its address belongs to the system. */
-  private async turnAway(targetId: string) {
-    const rule = (address: string, frameId: string) => {
-      if (frameId !== targetId) return false
-      if (new URL(address).origin !== this.origin) void this.leave(address)
-      return true
-    }
-    this.traffic.documents.add(rule)
-    await new Promise((resolve) => setTimeout(resolve, 300))
-    this.traffic.documents.delete(rule)
-    await this.browser.closeWindow(targetId)
-  }
-
   /** The page sends some forms straight to the central server, which may stand on this computer or in the office. */
   private async allowServerRequests() {
     const grant = (name: string) => {
@@ -258,37 +245,6 @@ export class ChromiumMainWindow implements MainWindow {
       return this.root.send('Browser.setPermission', permission).catch(() => {})
     }
     await Promise.all(['local-network-access', 'local-network', 'loopback-network'].map(grant))
-  }
-
-  /** A window beside the main one, with the same cookies and no way to the host. */
-  async openPopup({ width, height, address, intercept }: PopupOptions) {
-    this.popupsOpening++
-    let end = () => {}
-    try {
-      const [left, top] = [Math.max(0, (1920 - width) / 2), Math.max(0, (1080 - height) / 2)]
-      const features = `popup,noopener,width=${width},height=${height},left=${left},top=${top}`
-      const opened = new Promise<string>((resolve, reject) => {
-        end = this.browser.onOpened(({ targetId }) => resolve(targetId))
-        setTimeout(reject, 10_000, new Error('창이 열리지 않았습니다.')).unref()
-      })
-      await this.window.evaluate(`void window.open('', '', ${JSON.stringify(features)})`)
-      const targetId = await opened
-      const closed = this.browser.closed(targetId)
-      const rule = (target: string, frameId: string) => frameId === targetId && (intercept?.(target) ?? false)
-      this.traffic.documents.add(rule)
-      void closed.then(() => this.traffic.documents.delete(rule))
-      const popup = await this.browser.devtools.attach(targetId)
-      const { errorText } = await popup.send('Page.navigate', { url: address })
-      const close = () => this.browser.closeWindow(targetId)
-      if (errorText) {
-        await close()
-        throw new Error(errorText)
-      }
-      return { closed, close }
-    } finally {
-      end()
-      this.popupsOpening--
-    }
   }
 
   tell(text: string) {
