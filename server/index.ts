@@ -5,7 +5,7 @@ import { userOf } from './session/user'
 import { tables } from './tables'
 
 interface StartOptions extends ServeOptions {
-  /** What an empty data folder is filled with; a year of work where nothing is said. */
+  /** Demo records for an empty data folder, by default a year of work. */
   records?: Amount
 }
 

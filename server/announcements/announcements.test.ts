@@ -16,7 +16,7 @@ function form(fields: Row, file?: string): FormData {
 const titles = async (fields: Row) =>
   (await server.ask('GET /announcements', fields)).body.data.announcements.map((row: Row) => row.title)
 
-test('pinned ones come first, but the login screen gets the latest', async () => {
+test('pinned announcements come first, but the login screen gets the latest', async () => {
   const info = { type: 'info', content: '내용' }
   await server.ask('POST /announcements', form({ ...info, title: '고정', pinned: 'true' }), 'operator')
   await server.ask('POST /announcements', form({ ...info, title: '최신', pinned: 'false' }), 'operator')

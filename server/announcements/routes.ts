@@ -8,7 +8,7 @@ export const announcementTables: Tables = {
   },
 }
 
-/** The storage key opens the file without a login, so replies carry the path of the download, which needs one. */
+/** A storage key opens its file without a session, so replies contain the download path, which needs one. */
 const withDownloadPath = (row: Row): Row => ({
   ...row,
   file_url: row.file_url ? `/api/announcements/${row.id}/download` : '',
@@ -19,7 +19,7 @@ function list({ allRecords, input }: Call): Row {
   const page = Math.max(Number(input.page) || 1, 1)
   const where = { type: input.type || undefined }
   const search = { text: input.search, in: ['title', 'content'] }
-  // The login screen asks for the one latest notice; a pinned old one must not stand before it for ever.
+  // The login screen requests one announcement: the latest, not an old pinned one.
   const sort = limit === 1 ? 'id desc' : 'pinned desc, id desc'
   const total = allRecords.count('announcements', where, search)
   return {

@@ -10,12 +10,12 @@ import {
 } from '../engine'
 import { ofOrder, patients } from './of-order'
 
-/** Behind the key of the deposit that paid a claim stand those that were taken from it. */
+/** "K1 K0" → "K1". The first key is the deposit that paid the claim, the others were cleared before. */
 const keyOfDeposit = (keys: unknown) => String(keys ?? '').split(' ')[0]
 
 /**
- * Notes on claims for assistive devices which of the bank's deposits paid them. A deposit pays one claim: one that
- * another claim holds is left out. A cleared claim keeps the key alone, so that its page never finds the same one again.
+ * Stores which bank deposit paid which claim. A deposit pays one claim: deposits of other claims are skipped. A cleared
+ * claim keeps the key, so that the same deposit is not suggested again.
  */
 function save({ records }: Call, items: Row[]): Row {
   const saved: number[] = []
@@ -49,7 +49,7 @@ function deposit(call: Call): Row {
   return { data: { saved: [], skipped: [] }, message: '입금 내역이 해제되었습니다.' }
 }
 
-/** What the automation read at the insurer goes into the order's newest record; what it could not read changes nothing. */
+/** Stores data read by the automation in the order's newest claim. Blank values change nothing. */
 const fillIn =
   (names: string[]) =>
   ({ records, input }: Call): Row => {
@@ -63,7 +63,7 @@ const fillIn =
     return { data: records.change('assistance_claims', claim.num, Object.fromEntries(read)) }
   }
 
-/** The audiometry of a hearing aid comes as a block of its own and is kept beside the other fields. */
+/** The audiometry of a hearing aid is sent as a nested object, but stored with the other fields. */
 const flattenHearing = ({ input }: Call) => {
   Object.assign(input, inSnakeCase(input.hearing ?? {}))
   delete input.hearing
@@ -72,7 +72,7 @@ const flattenHearing = ({ input }: Call) => {
 /** The insurer pays for new batteries of a wheelchair after a year and a half. */
 const BATTERY_MONTHS = 18
 
-/** An order has one battery record; a new day in it is one more replacement. */
+/** An order has one battery record. Each new date in it counts as a replacement. */
 function saveBattery(call: Call, known?: Row): Row {
   const fields = writableFields(call, 'batteries')
   const day = plainDay(fields.replacement_date)

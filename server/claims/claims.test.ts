@@ -13,7 +13,7 @@ const ask = async (on: string, fields: Row = {}, as = 'admin') => {
 }
 const records = () => server.as().records
 
-/** An oxygen order of a client with both kinds of units, or another kind of order. */
+/** Creates an order, by default for oxygen. */
 async function order(name: string, fields: Row = {}): Promise<number> {
   const { orderId } = await ask('POST /order', { name, rental_type: 'o', products: [], ...fields })
   return orderId
@@ -23,7 +23,7 @@ const claim = async (kind: string, orderId: number, fields: Row = {}): Promise<n
   return data.num
 }
 
-test('a new oxygen record begins where its eligibility says, and is read back under its columns', async () => {
+test('the eligibility sets the first stage of an oxygen claim, and replies use the column names', async () => {
   const num = await order('처음')
   await claim('oxygen', num, { residentNumber: '9001011000001', doctorLicense: '12345', homeCount: '1차' })
   await claim('oxygen', num, { patientType: '기초' })
@@ -54,7 +54,7 @@ test('the order shows a claim as complete once every record is', async () => {
   expect(records().get('oxygen_claims', second)!.claim_completed_at).toContain(dayText())
 })
 
-test('a claim that was rejected is taken back and sent again: its order says how it stands', async () => {
+test('the order shows the state of a rejected claim that is reopened and sent again', async () => {
   const num = await order('반려')
   const id = await claim('oxygen', num)
   const bring = (status: string) => ask(`PUT /oxygenClaimStatus/${id}`, { status })
@@ -78,13 +78,13 @@ test.each([
   ['diabetes', { status: '청구완료' }, undefined],
   ['assistance', { status: '청구완료' }, dayText()],
   ['assistance', { status: '청구등록', claimCompletedDate: null }, null],
-])('the day of completion of a %s claim, told %o', async (kind, fields, expected) => {
+])('the completion date of a %s claim after %o', async (kind, fields, expected) => {
   const id = await claim(kind, await order('완료일', { rental_type: kind[0] }))
   await ask(`PUT /${kind}ClaimStatus/${id}`, fields)
   expect(records().get(`${kind}_claims`, id)!.claim_completed_date).toBe(expected)
 })
 
-test('what the automation confirms moves the record on, once and never back', async () => {
+test('a step confirmed by the automation advances the claim once and never moves it back', async () => {
   const num = await order('자동화')
   const id = await claim('oxygen', num, { status: '위임내역등록' })
   await ask('POST /claimReject', {
@@ -108,7 +108,7 @@ test('what the automation confirms moves the record on, once and never back', as
   expect((await confirm('환자등록')).status).toBe(400)
 })
 
-test('a new eligibility reaches the client and the open oxygen records, which may have to begin anew', async () => {
+test('a new eligibility changes the client and open oxygen claims, which may restart', async () => {
   await ask('POST /registerRecipient', { name: '자격', number: '900101-1000001', customer_type: '산소' })
   const num = await order('자격', { number: '900101-1000001' })
   const [done, open] = [
@@ -135,7 +135,7 @@ test('a new eligibility reaches the client and the open oxygen records, which ma
 test.each([
   ['oxygen', { taxInvoice: '2026', cashReceipt2: '77' }, ['세금계산서', '현금영수증 2']],
   ['diabetes', { cashReceiptApprovalNumber: '77' }, ['현금영수증']],
-])('a %s record with issued documents goes only when somebody insists', async (kind, fields, labels) => {
+])('a %s claim with issued documents is deleted only with force', async (kind, fields, labels) => {
   const id = await claim(kind, await order('발행', { rental_type: kind[0] }), fields)
   const path = `DELETE /${kind}ClaimData/${id}`
   const refused = await ask(path)
@@ -189,7 +189,7 @@ test('the board joins order, client, collected units and suspension', async () =
     partialReturns: [{ kind: '휴대용', returnDate: '2026-02-01' }],
   })
 
-  // Another device of the kind takes the place of the one that came back.
+  // Another device of the kind replaces the returned one.
   const { order: stored, products } = await ask(`GET /orderDetail/${num}`)
   registerUnit(scope, { number: 'B-2', name: '휴대용', kind: '휴대용' })
   const another = { ...units[1], id: scope.records.first('stock_items', { bcode: 'B-2' })!.num }
@@ -205,7 +205,7 @@ test('the board joins order, client, collected units and suspension', async () =
   })
 })
 
-test('the papers of a claim are those of its own days, not of a later one that shares some', async () => {
+test('documents are found by the exact period of a claim, even if the next claim overlaps', async () => {
   const orderId = await order('두기기')
   const person = { name: '두기기', residentNumber: '5001012000000', receiptType: '동시접수' }
   const month = (home: string[], mobile: string[], taxInvoice: string) =>
@@ -229,7 +229,7 @@ test('the papers of a claim are those of its own days, not of a later one that s
   expect(await invoiceOf('2026-10-01', '2026-10-31')).toBeUndefined()
 })
 
-test('folders hold records once; a removed folder takes those below it along, and no record', async () => {
+test('a folder contains a claim once, and is deleted with its subfolders but not their claims', async () => {
   const id = await claim('oxygen', await order('폴더'))
   const folder = async (folderName: string, parentId?: number) =>
     (await ask('POST /claimFolder', { folderName, parentId })).data.id
@@ -248,7 +248,7 @@ test('folders hold records once; a removed folder takes those below it along, an
   expect(records().get('oxygen_claims', id)).toBeDefined()
 })
 
-test('order entry that asks twice leaves one diabetes record', async () => {
+test('a repeated request from order entry creates one diabetes claim', async () => {
   const num = await order('당뇨', { rental_type: 'd' })
   const first = await ask('POST /diabetesClaimData', { orderId: num, paymentDays: 30 })
   const second = await ask('POST /diabetesClaimData', { orderId: num, paymentDays: 90 })
@@ -256,7 +256,7 @@ test('order entry that asks twice leaves one diabetes record', async () => {
   expect((await ask(`GET /diabetesClaimData/${num}`)).data).toMatchObject([{ payment_days: 90 }])
 })
 
-test('a deposit pays one claim for a device, and another one after it was taken back', async () => {
+test('a deposit pays one claim, and another one only after it was cleared', async () => {
   const num = await order('입금', { rental_type: 'a' })
   const [one, other] = [await claim('assistance', num), await claim('assistance', num)]
   const item = { depositDate: '2026-03-02', depositAmount: 432_000 }
@@ -264,7 +264,7 @@ test('a deposit pays one claim for a device, and another one after it was taken 
     (await ask('POST /assistanceDeposit', { action: 'save', items: [{ claimId, ...item, refKey }] })).data
 
   expect(await save(one)).toEqual({ saved: [one], skipped: [] })
-  // Behind it may stand those that were taken from this claim before.
+  // Keys of cleared deposits may follow.
   for (const keys of ['K1', 'K1 K0'])
     expect(await save(other, keys)).toEqual({ saved: [], skipped: [{ claimId: other, reason: 'duplicate' }] })
   await ask('POST /assistanceDeposit', { action: 'clear', claimId: one })
@@ -272,7 +272,7 @@ test('a deposit pays one claim for a device, and another one after it was taken 
   expect(await save(other)).toEqual({ saved: [other], skipped: [] })
 })
 
-test('what the insurer shows of a device fills in the newest record and empties nothing', async () => {
+test('device data from the insurer fills the newest claim, and blank values change nothing', async () => {
   const num = await order('보장구', { rental_type: 'a' })
   const id = await claim('assistance', num, { modelName: 'W-1', hearing: { deviceLR: '좌' } })
   await ask(`PUT /assistancePurchaseData/${num}`, { modelName: '', baseAmount: 480_000 })
@@ -293,7 +293,7 @@ test('what the insurer shows of a device fills in the newest record and empties 
   })
 })
 
-test('rows of the insurer replace those of their days; an empty list empties the tab', async () => {
+test('new insurer rows replace those of the same period, and an empty list empties the tab', async () => {
   const save = (...days: string[]) =>
     ask('POST /saveCrawledClaims', {
       targetTab: 'oxygen',
@@ -312,7 +312,7 @@ test('rows of the insurer replace those of their days; an empty list empties the
   expect(await days()).toEqual([])
 })
 
-test('the insurer shows its file to whoever has the certificate of the company', async () => {
+test('the insurer's site returns the claims of the company whose certificate is given', async () => {
   const row = { 접수입력일자: '2026-01-05', 수진자명: '홍길동' }
   await ask('POST /saveCrawledClaims', { targetTab: 'diabetes', claimData: { claimData: [row] } })
   const file = async (certificate_name: string, cert_password: string) => {
@@ -321,13 +321,13 @@ test('the insurer shows its file to whoever has the certificate of the company',
     return (await fetch(`${server.url}/insurer`, { method: 'POST', headers, body })).json()
   }
   expect((await file('한빛메디케어', 'demo-only')).data).toMatchObject({ diabetes: [row] })
-  // What is deleted here is found there again, once.
+  // Rows that are deleted here can be read there again, once.
   const empty = { targetTab: 'diabetes', claimData: { claimData: [] } }
   await ask('POST /saveCrawledClaims', empty)
   expect((await file('한빛메디케어', 'demo-only')).data.diabetes).toMatchObject([row])
   await ask('POST /saveCrawledClaims', { targetTab: 'diabetes', claimData: { claimData: [row] } })
   expect((await file('한빛메디케어', 'demo-only')).data.diabetes).toHaveLength(1)
-  // A claim that was just sent has arrived.
+  // A claim that was just sent is listed.
   const patient = { name: '김도착', residentNumber: '5203141000001' }
   const sent = { ...patient, homeStartDate: '2026-01-01', homeEndDate: '2026-01-31' }
   const id = await claim('oxygen', await order('김도착'), sent)
@@ -360,7 +360,7 @@ test('no company reaches the claims of another', async () => {
   expect(records().get('oxygen_claims', id)!.status).toBe('청구정보저장')
 })
 
-test('documents issued without a claim belong to the order and leave its claims alone', async () => {
+test('documents issued without a claim belong to the order and change none of its claims', async () => {
   const orderId = await order('문서')
   const id = await claim('oxygen', orderId, { taxInvoice: '111', taxInvoiceMgtKey: 'C-1' })
   const note = (documentInfo: Row) =>
@@ -378,7 +378,7 @@ test.each([
   ['diabetesAnalyzePrescription', {}, ['처방일자', '당뇨구분', '총 처방기간']],
   ['assistanceAnalyzeImage', { analyzeType: 'barcode' }, ['standardCode']],
   ['assistanceAnalyzeImage', { analyzeType: 'documentNumber' }, ['documentNumber']],
-])('%s reads what a form can use (%o)', async (path, fields, names) => {
+])('%s returns the fields that the form uses (%o)', async (path, fields, names) => {
   const form = new FormData()
   for (const [name, value] of Object.entries({ ...fields })) form.append(name, value)
   form.append(path === 'assistanceAnalyzeImage' ? 'files' : 'file', new Blob(['x']), '처방전.jpg')

@@ -2,7 +2,7 @@ import { refuse, writableFields, type Call, type Route, type Row } from '../engi
 import { refuseWithDocuments } from './issued-documents'
 import { ofOrder, patients } from './of-order'
 
-/** Order entry writes the first record of an order, the claim form asks for further ones: said twice, the first stays one. */
+/** Order entry creates one claim, even if its request is repeated. The claim form adds more with `force_new`. */
 function create(call: Call): Row {
   const { records, input } = call
   const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')

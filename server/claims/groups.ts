@@ -1,6 +1,6 @@
 import { refuse, type Call, type Route, type Row } from '../engine'
 
-/** Memberships of a kind with their records, and what the order's memo thread says last. */
+/** Claims in groups, each with the newest memo of its order. */
 function members({ records, input }: Call): Row {
   const data = records.query(
     `select claim.*, member.group_id, member.group_type, member.folder_id, member.created_at as group_created_at,
@@ -16,7 +16,7 @@ function members({ records, input }: Call): Row {
   return { data }
 }
 
-/** Puts a record into a month, a folder or the group of the basic recipients; where it is already, it stays once. */
+/** Adds a claim to a month, a folder or the group of basic recipients, once each. */
 function join({ records, input }: Call): Row {
   const { group_type, claim_month = null, claim_year = null } = input
   const oxygen_data_id: number = Number(input.oxygen_data_id) || 0
@@ -40,7 +40,7 @@ function addFolder({ records, input }: Call): Row {
   return { data: records.add('claim_folders', { folder_name, parent_id: parent?.id ?? null }) }
 }
 
-/** Takes the folders below along; the records themselves stay. */
+/** Deletes subfolders, too, but no claims. */
 function removeFolder({ records, input }: Call): Row {
   const folder = records.get('claim_folders', input.id) ?? refuse(404, '폴더를 찾을 수 없습니다.')
   const folders = [folder.id]

@@ -11,7 +11,7 @@ import {
 } from '../engine'
 import { received } from './received'
 
-/** How pages call a tab, how its rows are filed, and the list of a post that holds them; the others may be there, empty. */
+/** By tab name in requests: the stored name, and the list in the request that contains its rows. */
 const tabs: Record<string, { tab: string; list: string }> = {
   'claim-list': { tab: 'delegation', list: 'claimData2' },
   oxygen: { tab: 'oxygen', list: 'claimData' },
@@ -22,26 +22,26 @@ const tabs: Record<string, { tab: string; list: string }> = {
 const plain = (row: Row) => without(row, 'tab', 'companykey', 'created_at', 'updated_at')
 const stored = (records: Records, where: Where) => records.list('insurer_rows', where).map(plain)
 
-/** Empties a list here, not at the insurer's. */
+/** Deletes rows here. The insurer's site still returns them from `insurer_file`. */
 function forget(records: Records, table: string, tab: string): void {
   const where: Where = table === 'insurer_rows' ? { tab } : {}
   for (const row of records.list(table, where))
     records.add('insurer_file', { ...without(plain(row), 'id'), tab })
   records.remove(table, where)
 }
-/** What has been looked up again stands here once more. */
+/** Rows that were read from the site again are no longer needed in `insurer_file`. */
 function recall(records: Records, tab: string, isHere: (row: Row) => boolean): void {
   const found = records.list('insurer_file', { tab }).filter(isHere)
   records.remove('insurer_file', { id: found.map((row) => row.id) })
 }
 
-/** The day of a row, which bears the insurer's own column names or ours. */
+/** Rows have the insurer's column names or ours. */
 const dayOf = (row: Row) =>
   String(row.claim_date || row['접수일자'] || row['접수입력일자'] || '')
     .replace(/\D/g, '')
     .slice(0, 8)
 
-/** A posted list takes the place of what was stored for its days, older and newer rows stay; an empty one empties the tab. */
+/** Replaces the stored rows of the same period. An empty list empties the tab. */
 function save(call: Call): Row {
   const { targetTab, claimData = {} } = call.sent
   const { tab, list } = tabs[targetTab] ?? refuse(400, '알 수 없는 청구 구분입니다.')
@@ -83,14 +83,13 @@ function saveAmounts({ records, input }: Call): void {
   }
 }
 
-/** Whether two rows tell of the same claim, under whichever names. */
 const isSame = (one: Row, other: Row) =>
   dayOf(one) === dayOf(other) &&
   (one.patient_name ?? one['수진자명']) === other.patient_name &&
   (one.start_date ?? one['사용시작일']) === other.start_date &&
   (one.benefit_type ?? one['요양비종류']) === other.benefit_type
 
-/** Whose certificate it is. */
+/** Finds the company by its certificate. */
 export function firmOf({ allRecords, input }: Call): Row {
   const { certificate_name: name, cert_password: password } = input
   const firm = allRecords
@@ -99,12 +98,12 @@ export function firmOf({ allRecords, input }: Call): Row {
   return firm ?? refuse(403, '인증서 이름이나 비밀번호가 올바르지 않습니다.')
 }
 
-/** The insurer's own site: everything on file of a company's claims, for whoever has the company's certificate. */
+/** The insurer's site: all claims of the company whose certificate is given. */
 function insurersFile(call: Call): Row {
   const { allRecords } = call
   const { num: companykey } = firmOf(call)
   const deleted = (tab: string) => allRecords.list('insurer_file', { companykey, tab }).map(plain)
-  /** Claims that have arrived since the last look-up; nothing has been decided of them. */
+  /** Claims sent today that have not been read from the site yet. They are undecided. */
   const arrived = (known: Row[], { table, rowsOf }: (typeof received)[keyof typeof received]) =>
     allRecords
       .list(table, { companykey, status: '청구완료' })

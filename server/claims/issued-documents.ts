@@ -7,17 +7,17 @@ const tables: Record<string, string> = {
   assistive: 'assistance_claims',
 }
 
-/** Documents of a claim record: how pages call them, and the columns of number, date, amount and management key. */
+/** Documents of a claim: name and slot in replies, then the columns of number, date, amount and management key. */
 const documents = [
   ['taxInvoice', '', 'tax_invoice', 'tax_invoice_date', 'tax_invoice_amount', 'mgt_key', '세금계산서'],
   ['taxInvoice', '2', 'tax_invoice2', 'tax_invoice_date2', 'tax_invoice_amount2', 'mgt_key3', '세금계산서 2'],
   ['cashReceipt', '', 'cash_receipt', 'cash_receipt_date', 'cash_receipt_amount', 'mgt_key2', '현금영수증'],
 ] as const
 
-/** The second cash receipt of a record has a number only. */
+/** The second cash receipt has only a number. */
 const secondReceipt = ['cash_receipt2', '', '현금영수증 2']
 
-/** The claim record that is named. What is issued without one belongs to the order and never to one of its claims. */
+/** The given claim, or else the order: documents issued without a claim never belong to one. */
 function recordOf({ records, input }: Call, named: unknown): { table: string; row: Row } {
   const table = named ? (tables[input.claim_type] ?? 'oxygen_claims') : 'orders'
   const row = records.get(table, named || input.order_id)
@@ -50,7 +50,7 @@ const keyColumns: Record<string, string> = {
   cash_receipt_mgt_key: 'mgt_key2',
 }
 
-/** Only the sent keys change; an empty text clears. */
+/** Changes only the fields sent. An empty text clears a field. */
 function note(call: Call): Row {
   const { oxygen_data_id, assistance_data_id, diabetes_data_id, ...info } = inSnakeCase(
     call.sent.documentInfo ?? {},
@@ -61,7 +61,7 @@ function note(call: Call): Row {
   return { message: '문서 정보가 저장되었습니다.' }
 }
 
-/** A record with issued documents goes only when the page insists. */
+/** Deleting a claim with issued documents needs `force`. */
 export const refuseWithDocuments = (table: string) => (call: Call) => {
   const row = call.records.get(table, call.input.num)
   if (!row || String(call.input.force) === 'true') return

@@ -1,7 +1,7 @@
 import type { Call, Records, Row } from '../engine'
 import { clientOf } from '../effects'
 
-/** What the claim forms ask about the customer beside the records. */
+/** Client data for the claim forms. */
 export function customerFacts(records: Records, order?: Row): Row {
   const client = order && clientOf(records, order)
   return { recipientExists: Boolean(client), recipientCustomerType: client?.sub_type ?? null }
@@ -16,7 +16,7 @@ export const ofOrder =
     return { data, ...customerFacts(records, order) }
   }
 
-/** Who has records of a kind, and under which orders: screens look an order up by its patient. */
+/** Patients with claims, one row for each order. Screens use it to find orders. */
 export const patients =
   (table: string) =>
   ({ records }: Call): Row => ({

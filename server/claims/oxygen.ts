@@ -5,10 +5,10 @@ import { collectionOf } from '../orders/collection'
 import { refuseWithDocuments } from './issued-documents'
 import { customerFacts } from './of-order'
 
-/** Basic recipients and those of state health-care aid hand in papers; only the former skip the insurer's site. */
+/** Claims of basic recipients are made with documents, not on the insurer's site. */
 export const firstStage = (patientType: unknown) => (patientType === '기초' ? '서류준비' : '청구정보저장')
 
-/** An order without a record yet: what its first one would say, as far as order and client know it. */
+/** Default values for the first claim of an order. */
 function recordToBe(records: Records, order: Row): Row {
   const client = clientOf(records, order)
   const units = records.list('oxygen_devices', { order_id: order.num })
@@ -35,7 +35,7 @@ function recordToBe(records: Records, order: Row): Row {
 
 const addressOf = (order?: Row) => [order?.address, order?.addressdetail].filter(Boolean).join(' ')
 
-/** What the papers of a claim say and the claim itself does not. */
+/** Data in the documents of a claim that the claim itself lacks. */
 function forPapers(records: Records, claim: Row): Row {
   const nameOf = (number: unknown) =>
     records.first('oxygen_devices', { oxy_number: number || null })?.oxy_name ?? ''
@@ -46,7 +46,7 @@ function forPapers(records: Records, claim: Row): Row {
   }
 }
 
-/** The records of an order, newest first, and what has become of its units. */
+/** Claims of an order, newest first, and the state of its units. */
 function claimsOfOrder(call: Call): Row {
   const { records } = call
   const order = records.get('orders', call.input.order_id)
@@ -75,8 +75,8 @@ function claimsOfOrder(call: Call): Row {
 }
 
 /**
- * Every record of the company beside its order, its client and the state of its therapy. Units may have come back with
- * the whole order, or those of the record's kind alone, unless the order holds another one of it by now.
+ * All claims of the company with order, client and suspension. A claim counts as returned if the whole order was
+ * collected, or its kind of unit without a replacement.
  */
 function board({ records }: Call): Row {
   const claims = records.query(
@@ -110,7 +110,6 @@ function board({ records }: Call): Row {
   return { data: data.map((row) => ({ ...row, is_returned: row.return_date ? 1 : 0 })) }
 }
 
-/** One record for its papers: with the names of the devices and of the model. */
 function claimWithDevices({ records, input }: Call): Row {
   const claim = records.get('oxygen_claims', input.num)
   if (!claim) return { data: null }
@@ -118,7 +117,7 @@ function claimWithDevices({ records, input }: Call): Row {
   return { data: { model_name: known.home_product_name || known.mobile_product_name, ...known, ...claim } }
 }
 
-/** Puts the number of another unit in the place of the one that it replaces. */
+/** After a device replacement, claims get the number of the new unit. */
 function renumber({ records, input }: Call): void {
   const { order_id, old_oxy_number, new_oxy_number } = input
   if (!old_oxy_number || !new_oxy_number) refuse(400, '산소번호가 없습니다.')
@@ -129,7 +128,7 @@ const documentFields = ['tax_invoice', 'cash_receipt'].flatMap((name) =>
   ['', '_date', '_amount'].flatMap((part) => [`${name}${part}`, `${name}${part}2`]),
 )
 
-/** The numbers of the papers that were issued to a patient for the days of a claim at the insurer. */
+/** Documents issued to a patient for the period of a claim at the insurer. */
 function papersOfPatient({ records, input }: Call): Row {
   const birth = digitsOf(input.birth6)
   const name = String(input.patient_name ?? '').trim()
@@ -145,14 +144,13 @@ function papersOfPatient({ records, input }: Call): Row {
   const claims = records
     .list('oxygen_claims', { name }, { sort: 'num desc' })
     .filter((claim) => !birth || claim.digits.startsWith(birth))
-  // The portable unit of the next claim shares days with this one's home unit.
+  // Consecutive claims can overlap, so an exact match comes first.
   const claim =
     claims.find(hasPeriod((from, to) => from === start && to === end)) ??
     claims.find(hasPeriod((from, to) => (!end || from <= end) && (!start || to >= start)))
   return { data: claim ? Object.fromEntries(documentFields.map((name) => [name, claim[name] ?? ''])) : null }
 }
 
-/** A record belongs to an order of the company; its first stage follows from the patient's eligibility. */
 function prepare({ records, input }: Call): void {
   if (input.order_id && !records.get('orders', input.order_id)) refuse(404, '주문을 찾을 수 없습니다.')
   input.patient_type ||= '일반'

@@ -1,9 +1,5 @@
 import { dayText, refuse, type Call, type Route, type Row } from '../engine'
 
-/**
- * No reading service stands behind this server: every picture reads as a prescription of these days. Who the patient is
- * stays with what the form knows.
- */
 const fields = (values: Row) =>
   Object.entries(values).map(([name, inferText]) => ({ name, inferText: String(inferText) }))
 
@@ -67,6 +63,7 @@ function assistivePicture({ input }: Call): Row {
 const read = (answer: (call: Call) => Row) => (call: Call) =>
   call.uploads.length ? answer(call) : refuse(400, '파일을 선택해주세요.')
 
+/** This server has no OCR: every image returns the same recent prescription, without patient data. */
 export const readingRoutes: Route[] = [
   { on: 'POST /processOcr', run: read(oxygenPrescription) },
   { on: 'POST /diabetesAnalyzePrescription', run: read(diabetesPrescription) },

@@ -1,23 +1,23 @@
 import { digitsOf, type Row } from '../engine'
 
-/** Numbers as the insurer's site shows them. */
+/** "520314-1******", as on the insurer's site. */
 const masked = (number: unknown) => `${digitsOf(number).slice(0, 6)}-${digitsOf(number).slice(6, 7)}******`
 export const person = ({ name, number }: Row) => ({ patient_name: name, patient_number: masked(number) })
 
-/** The rent of a month; a portable unit that was out for two weeks or less costs half. */
+/** Monthly rent. A portable unit that was rented for up to 15 days costs half. */
 export function oxygenRent(side: 'home' | 'mobile', start: string, end: string): number {
   if (side === 'home') return 120_000
   return Date.parse(end) - Date.parse(start) <= 14 * 86_400_000 ? 100_000 : 200_000
 }
 const benefits = { home: '산소치료(가정용)', mobile: '산소치료(휴대용)' }
 
-/** What the insurer's lists say of a claim that has arrived, whatever becomes of it; `due` is what it will pay. */
+/** A claim as the insurer lists it. `due` is the amount that the insurer will pay. */
 interface Received {
   row: Row
   due: number
 }
 
-/** A row for each unit that was claimed. */
+/** One row for each unit. */
 function oxygen(claim: Row): Received[] {
   return (['home', 'mobile'] as const).flatMap((side) => {
     const [start_date, end_date] = [claim[`${side}_start_date`], claim[`${side}_end_date`]]
@@ -53,7 +53,7 @@ function assistance(claim: Row): Received[] {
   return [{ row, due: Number(claim.claim_amount) }]
 }
 
-/** By the name of the list: the table of its claims, and their rows. */
+/** By list name: the table of the claims, and their rows. */
 export const received = {
   oxygen: { table: 'oxygen_claims', rowsOf: oxygen },
   diabetes: { table: 'diabetes_claims', rowsOf: diabetes },

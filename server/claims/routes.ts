@@ -10,7 +10,7 @@ import { stageRoutes } from './stages'
 
 const failures = 'automation_failures'
 
-/** Screens that name no kind mean oxygen. */
+/** Requests without a kind mean oxygen. */
 const kindOf = ({ input }: Call) => ({ claim_type: input.claim_type || 'oxygen' })
 
 const failureRoutes: Route[] = [

@@ -16,9 +16,8 @@ const DONE = '청구완료'
 const UNDER_WAY = '청구진행중'
 
 /**
- * Brings a record to a stage. Once all records of an order are complete, the order shows it, and the reply names the
- * order, so that other screens follow; when one is taken back, the order shows that, too. What was rejected is settled by a
- * complete claim.
+ * Changes the stage of a claim. When all claims of an order are complete, the order shows it, and the reply contains
+ * the order for other screens. Reopening a claim changes the order back. A complete claim resolves earlier rejections.
  */
 function bringTo(call: Call, kind: ClaimKind, claim: Row, status: string, completed?: string | null): Row {
   const { records } = call
@@ -49,7 +48,7 @@ const setStage =
     const { num, status, claim_completed_date: date } = call.input
     const claim = call.records.get(claimTables[kind], num) ?? refuse(404, '청구 정보를 찾을 수 없습니다.')
     if (!String(status ?? '').trim()) refuse(400, '청구 단계를 선택해주세요.')
-    // Some screens send the stage of a device's claim alone; its calendar goes by the day.
+    // Some screens send no date for an assistive device, but the claim calendar needs one.
     const isUndated = kind === 'assistance' && date === undefined && !claim.claim_completed_date
     const completed =
       isUndated && status === DONE ? dayText() : date === undefined ? undefined : plainDay(date)
@@ -61,33 +60,33 @@ const setStage =
 
 const stages = ['청구정보저장', '환자등록', '위임내역등록', '청구등록', DONE]
 
-/** What comes after a step that the insurer's site has taken. */
+/** The stage after a step that is done on the insurer's site. */
 const nextStages: Row = { 위임내역등록: '청구등록', 청구등록: DONE }
 
-/** The automation has done a step for a record: its stage moves on, and the order shows a registered claim at once. */
+/** Sets the next stage after a step of the automation. The order shows a registered claim at once. */
 function confirmStep(call: Call): Row {
   const { order_id, claim_data_id, claim_type, step } = call.input
   const kind: ClaimKind = claim_type in claimTables ? claim_type : 'oxygen'
   const claim = call.records.get(claimTables[kind], claim_data_id)
   if (!claim) refuse(404, '청구 정보를 찾을 수 없습니다.')
   const next: string = nextStages[step] ?? refuse(400, '알 수 없는 청구 단계입니다.')
-  // Told twice, because the first answer was lost, it never takes a record back.
+  // A request that is repeated after a lost response must not move the claim back.
   const isAhead = stages.indexOf(claim.status) > stages.indexOf(next)
   const answer = isAhead ? {} : bringTo(call, kind, claim, next, next === DONE ? dayText() : undefined)
-  // The page may have been opened by the number of a return; the record knows its order.
+  // The request may contain the number of a return, so the claim's own order comes first.
   const order = call.records.get('orders', claim.order_id ?? order_id)
   if (next === DONE && order) call.records.change('orders', order.num, { claim_display_status: DONE })
   return { message: '청구 단계가 변경되었습니다.', data: answer }
 }
 
-/** A record that changes between the two flows begins the other one anew. */
+/** Basic recipients have other stages, so a claim that changes from or to them restarts. */
 const stageFor = (claim: Row, patientType: unknown) =>
   (claim.patient_type === '기초') === (patientType === '기초') ? claim.status : firstStage(patientType)
 
 const UNCLEAR_CLIENT =
   '이름만 같은 고객이 있어 같은 사람인지 알 수 없습니다. 주문서와 고객 정보에 주민번호나 연락처를 함께 채워주세요.'
 
-/** The eligibility belongs to the client; oxygen records that are still open follow it. */
+/** Changes the eligibility of the client and of open oxygen claims. */
 function setEligibility({ records, input }: Call): Row {
   const { patient_type, sub_type_changed_date } = input
   const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')

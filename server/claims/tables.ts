@@ -1,6 +1,6 @@
 import { digitsOf, type Table, type Tables } from '../engine'
 
-/** The three kinds of claim records: wide, and alike in what is searched and joined. */
+/** The columns that all three kinds of claims have in common. */
 const claim = (renames: Record<string, string>, status: string): Table => ({
   key: 'num',
   columns: { order_id: 'orders', name: 'text', number: 'text', digits: 'text', status: 'text' },
@@ -49,9 +49,9 @@ export const claimTables: Tables = {
     defaults: { claim_type: 'oxygen' },
   },
   batteries: { columns: { order_id: 'orders' } },
-  /** Rows as the insurer's site gave them, one list per tab. */
+  /** Rows as read from the insurer's site, one list per tab. */
   insurer_rows: { columns: { tab: 'text' }, indexes: ['companykey, tab'], names: 'as sent' },
-  /** Those that a company has deleted here. The insurer has them still, and the next look-up finds them again. */
+  /** Rows that a company has deleted here. The insurer's site still returns them. */
   insurer_file: { columns: { tab: 'text' }, indexes: ['companykey, tab'], names: 'as sent' },
   insurer_crawls: { columns: { tab: 'text' } },
   insurer_amounts: { columns: { year: 'integer', month: 'integer' } },

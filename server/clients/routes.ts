@@ -94,12 +94,12 @@ function register(call: Call): Row {
   return { data: addClient(call.records, fields), message: '고객이 등록되었습니다.' }
 }
 
-const GONE = '고객을 찾을 수 없습니다.'
+const NOT_FOUND = '고객을 찾을 수 없습니다.'
 
 /** Error text for a change; "" if it is valid. */
 function faultOfChange(records: Records, id: unknown, fields: Row): string {
   const before = records.get('clients', id)
-  if (!before) return GONE
+  if (!before) return NOT_FOUND
   const { name, number } = { ...before, ...fields }
   if (!String(name ?? '').trim()) return '고객명을 입력해주세요.'
   const isRenamed = plainName(name) !== before.plain_name || digitsOf(number) !== before.digits
@@ -109,7 +109,7 @@ function faultOfChange(records: Records, id: unknown, fields: Row): string {
 function change(call: Call): Row {
   const fields = without(clientFields(call), 'num')
   const fault = faultOfChange(call.records, call.input.num, fields)
-  if (fault) refuse(fault === GONE ? 404 : 400, fault)
+  if (fault) refuse(fault === NOT_FOUND ? 404 : 400, fault)
   const client = changeClient(call.records, call.input.num, fields)
   return { data: client, message: '고객 정보가 수정되었습니다.' }
 }
@@ -136,7 +136,7 @@ function changeClass({ records, input }: Call): Row {
 }
 
 function remove({ records, input }: Call): Row {
-  removeClients(records, [records.get('clients', input.recipient_id) ?? refuse(404, GONE)])
+  removeClients(records, [records.get('clients', input.recipient_id) ?? refuse(404, NOT_FOUND)])
   return { message: '고객이 삭제되었습니다.' }
 }
 

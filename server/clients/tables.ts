@@ -1,7 +1,7 @@
 import { plainName, wholeNumber } from '@bridge/imports/person'
 import { digitsOf, type Row, type Tables } from '../engine'
 
-/** The classes by which lists are filtered: a benefit client has a target, everybody else a category and an eligibility. */
+/** Classes for the list filter: the target of a benefit client, category and eligibility of others. */
 function classesOf({ type, target, customer_type, sub_type }: Row): string {
   if (type === '급여') return target ?? ''
   const special = [customer_type, sub_type].filter((name) => name && name !== '일반')

@@ -39,8 +39,8 @@ test('an upload registers, updates, skips and refuses rows as the preview said',
     { 고객명: '', [number]: '1', 비고: '이름 없음' },
   ]
   const { data } = (await ask('POST /previewRecipientsMigration', { rows })).body
-  const fates = [data.newRows, data.updateRows, data.skipRows, data.invalidRows]
-  expect(fates.map((list) => list.length)).toEqual([1, 1, 1, 1])
+  const outcomes = [data.newRows, data.updateRows, data.skipRows, data.invalidRows]
+  expect(outcomes.map((list) => list.length)).toEqual([1, 1, 1, 1])
 
   expect(await upload(headers, rows)).toMatchObject({
     rowsInserted: 1,
@@ -60,7 +60,7 @@ test('each row changes the right client, adds one, or is refused', async () => {
   records.add('clients', care)
   records.add('clients', { ...care, name: '나래', number: '', phone1: '', sub_type: '기초' })
   records.add('clients', { name: '다온', number: '5001011000001', address: '서울', address_detail: '101호' })
-  const rows: [fate: string, name: string, number: string, phone: string, more?: Row][] = [
+  const rows: [outcome: string, name: string, number: string, phone: string, more?: Row][] = [
     // Blank cells change nothing.
     ['update', '가온', 'L0011112222', '010-1111-0009'],
     ['nameOnly', '나래', '', '1011110002'],
@@ -93,7 +93,7 @@ test('each row changes the right client, adds one, or is refused', async () => {
     ...more,
   }))
   const [said, done] = await bring(HEADERS, sheet)
-  expect(said).toEqual(rows.map(([fate]) => fate))
+  expect(said).toEqual(rows.map(([outcome]) => outcome))
   expect(done).toMatchObject({ rowsInserted: 6, rowsUpdated: 5, rowsSkipped: 2, rowsFailed: 7 })
 
   const stored = (name: string, ...fields: string[]) =>

@@ -6,9 +6,9 @@ import { importRows, refuse, workbookReply, type Call, type Records, type Route,
 import { addClient, changeClient } from './client'
 
 type Fields = FieldsOf<typeof CLIENT_SHEET>
-type Fate = 'new' | 'update' | 'nameMismatch' | 'nameOnly' | 'skip' | 'invalid'
+type Outcome = 'new' | 'update' | 'nameMismatch' | 'nameOnly' | 'skip' | 'invalid'
 interface Judgement {
-  fate: Fate
+  outcome: Outcome
   reason: string
   /** The client that the row changes or repeats. */
   known?: Row
@@ -47,10 +47,10 @@ function faultOf(client: Row): string {
 }
 
 const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
-const saysNothingNew = (changes: Row, known: Row) =>
+const isUnchanged = (changes: Row, known: Row) =>
   Object.entries(changes).every(([field, value]) => plain(known[field]) === plain(value))
 
-const WHO_IS_IT =
+const UNCLEAR_CLIENT =
   '같은 이름의 고객이 있어 같은 사람인지 알 수 없습니다. 고객 정보와 이 행에 주민번호나 연락처를 함께 채워주세요.'
 
 /** Decides the outcome of each row. Earlier rows count as stored. */
@@ -58,41 +58,41 @@ function clientJudge(records: Records) {
   const people = peopleAmong(records.list('clients'))
   const written = new Set<unknown>()
 
-  function fateOf(fields: Fields): Pick<Judgement, 'fate' | 'reason' | 'known'> {
+  function outcomeOf(fields: Fields): Pick<Judgement, 'outcome' | 'reason' | 'known'> {
     const { same, unclear, sameNumber } = people.find(fields)
     const known = [same ?? unclear]
       .flat()
-      .find((client) => saysNothingNew({ ...changesOf(fields, client), name: fields.name }, client))
-    if (known) return { fate: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
+      .find((client) => isUnchanged({ ...changesOf(fields, client), name: fields.name }, client))
+    if (known) return { outcome: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
     // One person can have two cards: one with a care number, one with a resident number.
     const isOtherCard =
       same &&
       careNumber(fields.number) !== careNumber(same.number) &&
       wholeNumber(fields.number) &&
       wholeNumber(same.number)
-    if (same && !isOtherCard) return { fate: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
+    if (same && !isOtherCard) return { outcome: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
     if (sameNumber) {
       return {
-        fate: 'nameMismatch',
+        outcome: 'nameMismatch',
         reason: `같은 번호로 등록된 이름: ${sameNumber.name}`,
         known: sameNumber,
       }
     }
     const [only, ...others] = unclear
-    if (!only) return { fate: 'new', reason: '새로 등록됩니다.' }
+    if (!only) return { outcome: 'new', reason: '새로 등록됩니다.' }
     const isNameAlone = !digitsOf(fields.number) && !others.length && !written.has(only.id)
     return isNameAlone
-      ? { fate: 'nameOnly', reason: '이름만 일치하는 고객을 갱신합니다.', known: only }
-      : { fate: 'invalid', reason: WHO_IS_IT }
+      ? { outcome: 'nameOnly', reason: '이름만 일치하는 고객을 갱신합니다.', known: only }
+      : { outcome: 'invalid', reason: UNCLEAR_CLIENT }
   }
 
   return {
     judge(row: Fields): Judgement {
       const fields = withBothPhones(row)
-      const judgement = fateOf(fields)
+      const judgement = outcomeOf(fields)
       const changes = changesOf(fields, judgement.known)
-      const fault = judgement.fate === 'skip' ? '' : faultOf({ ...judgement.known, ...changes })
-      return fault ? { fate: 'invalid', reason: fault, changes } : { ...judgement, changes }
+      const fault = judgement.outcome === 'skip' ? '' : faultOf({ ...judgement.known, ...changes })
+      return fault ? { outcome: 'invalid', reason: fault, changes } : { ...judgement, changes }
     },
     /** Call after each stored row. A later row with only a name must not change a client from the same file. */
     note(client: Row, before?: Row): void {
@@ -105,14 +105,14 @@ function clientJudge(records: Records) {
 function preview({ records, input }: Call): Row {
   const { judge, note } = clientJudge(records)
   const judged = readRecords(CLIENT_SHEET, input.rows).map(({ rowIndex, fields, fault }) => {
-    const { fate, reason, known, changes } = fault
-      ? { fate: 'invalid' as const, reason: fault, known: undefined, changes: {} }
+    const { outcome, reason, known, changes } = fault
+      ? { outcome: 'invalid' as const, reason: fault, known: undefined, changes: {} }
       : judge(fields)
-    if (fate !== 'invalid' && fate !== 'skip') note({ id: `row ${rowIndex}`, ...known, ...changes }, known)
+    if (outcome !== 'invalid' && outcome !== 'skip') note({ id: `row ${rowIndex}`, ...known, ...changes }, known)
     const { name, number, phone1, address, customer_type, sub_type } = fields
-    return { fate, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
+    return { outcome, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
   })
-  const of = (fate: Fate) => judged.filter((entry) => entry.fate === fate).map(({ row }) => row)
+  const of = (outcome: Outcome) => judged.filter((entry) => entry.outcome === outcome).map(({ row }) => row)
   return {
     data: {
       totalRows: judged.length,
@@ -132,9 +132,9 @@ function upload(call: Call): Row {
   const { judge, note } = clientJudge(records)
   let rowsNoRegNum = 0
   const counts = importRows(call, CLIENT_SHEET, (fields) => {
-    const { fate, reason, known, changes } = judge(fields)
-    if (fate === 'invalid') refuse(400, reason)
-    if (fate === 'skip') return 'skipped'
+    const { outcome, reason, known, changes } = judge(fields)
+    if (outcome === 'invalid') refuse(400, reason)
+    if (outcome === 'skip') return 'skipped'
     note(known ? changeClient(records, known.id, changes)! : addClient(records, changes), known)
     if (!digitsOf(fields.number)) rowsNoRegNum++
     return known ? 'updated' : 'inserted'

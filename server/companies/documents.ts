@@ -8,7 +8,7 @@ function slotOf(call: Call): string {
   return slots.includes(slot) ? slot : refuse(400, '알 수 없는 이미지 종류입니다.')
 }
 
-/** The one file of a request, when it is of an allowed type. */
+/** The first file of a request. Refuses other types, and requests without a file. */
 export function uploadedFile(call: Call, types: RegExp, message: string) {
   const [file] = call.uploads
   if (!file) refuse(400, '파일을 선택해주세요.')
@@ -32,7 +32,7 @@ function removeImage(call: Call): Row {
   return { message: '이미지가 삭제되었습니다.' }
 }
 
-/** The company's standing papers for claims of assistive devices. */
+/** Company documents for claims of assistive devices. */
 function papers(call: Call): Row {
   const data = call.files.list('company paper', call.company).map(({ key, name, url, size }) => ({
     key,

@@ -1,25 +1,25 @@
 import type { Records, Row } from '../engine'
 
 /**
- * Names under which orders know a maker's goods. Only the operator gives them: at the registration of the office, or when a
+ * Manufacturer names whose orders the firm sees. Only the operator sets them: when the office is registered, or when a
  * super-administrator renames it. A firm that renames itself gains no orders.
  */
 export const knownNames = (firm: Row): string[] => firm.known_names ?? []
 
-/** Makers with accounts of their own. Only they see orders by name, so the same name of another firm takes nothing away. */
+/** Manufacturers with accounts. Only they see orders by name, so other firms may have the same name. */
 function offices(allRecords: Records): Row[] {
   const accounts = allRecords.list('staff', { role: 'manufacturer' })
   return allRecords.list('companies', { num: accounts.map(({ companykey }) => companykey) })
 }
 
-/** The known names of a firm that a super-administrator renames. A name of another firm stays with that firm. */
+/** Known names after a super-administrator renames the firm. A name of another manufacturer stays with that one. */
 export function namesWith(allRecords: Records, firm: Row, name: string): string[] {
   const others = offices(allRecords).filter(({ num }) => num !== firm.num)
   const taken = others.flatMap(knownNames)
   return [...new Set([...knownNames(firm), ...(taken.includes(name) ? [] : [name])])]
 }
 
-/** The known names of a new office. A firm that was registered under another name and took this one loses it. */
+/** Known names of a new office. It takes the name from an office that was registered under a different one. */
 export function namesOfNew(allRecords: Records, name: string): string[] {
   const holders = offices(allRecords).filter((firm) => knownNames(firm).includes(name))
   if (holders.some((firm) => knownNames(firm)[0] === name)) return []

@@ -5,8 +5,8 @@ import { namesOfNew } from './names'
 const features = ['diabetes', 'assistive', 'virtual_account']
 
 /**
- * A manufacturer's office with its first account. The drawn password is only in this response. The account has no telephone:
- * with the office's public one anybody could reset that password.
+ * Adds a manufacturer's office and its first account. Only this response contains the random password. The account has
+ * no phone number: with the public number of the office, anyone could reset the password.
  */
 function registerOffice({ allRecords, input }: Call): Row {
   const userId = String(input.user_name ?? '').trim()

@@ -13,7 +13,7 @@ import { namesWith } from './names'
 import { provisioningRoutes } from './provisioning'
 import { sharingRoutes } from './sharing'
 
-/** The institution number and the business number are changed by the operator only. */
+/** Only the operator changes the institution number and the business number. */
 const ownFields = [
   'name',
   'ceo_name',
@@ -29,7 +29,7 @@ const ownFields = [
   'ceo_email',
 ]
 
-/** What only administrators read: the certificate, and contacts with which an account could get a new password. */
+/** Only for administrators: the certificate, and contacts that allow a password reset. */
 const privateFields = ['certificate_pw', 'ceo_phone', 'ceo_email']
 
 function companyRecord({ allRecords, company, user }: Call): Row {
@@ -42,7 +42,7 @@ function changeCompany(call: Call): Row {
   const firm = allRecords.get('companies', company)!
   const fields = writableFields(call, 'companies', ownFields)
   if ('name' in fields && !String(fields.name ?? '').trim()) refuse(400, '거래처명을 입력해주세요.')
-  // A super-administrator who saves another field does not confirm a name that the firm has given itself.
+  // Saving another field does not confirm a name that the firm chose itself.
   const isRenamed = user.superadmin && fields.name && fields.name !== firm.name
   const renamed = isRenamed ? { known_names: namesWith(allRecords, firm, fields.name) } : {}
   allRecords.change('companies', company, { ...fields, ...renamed })
@@ -61,7 +61,7 @@ export const companyRoutes: Route[] = [
   { on: 'GET /getCompanyInfo', run: companyRecord },
   { on: 'PUT /updateCompanyInfo', run: changeCompany, for: 'administrators' },
   { on: 'GET /getApiList', run: connections },
-  // A second registration of a service renews the one that is there: every reader takes the first.
+  // Registering a service again updates its record: readers use the first one.
   {
     on: 'POST /registerApi',
     required: ['apiType'],
@@ -72,7 +72,7 @@ export const companyRoutes: Route[] = [
   {
     on: 'PUT /updateApi/:id',
     update: 'service_connections',
-    // Another type would make it the second record of that service.
+    // A changed type could create a second record of a service.
     before: ({ sent }) => void delete sent.apiType,
     for: 'administrators',
   },

@@ -1,6 +1,6 @@
 import { digitsOf, refuse, type Call, type Records, type Route, type Row } from '../engine'
 
-/** Requests between two companies, in either direction. */
+/** Finds a request between two companies, in either direction. */
 function between(records: Records, one: number, other: number, status: string): Row | undefined {
   return (
     records.first('company_shares', { status, requester: one, target: other }) ??
@@ -8,13 +8,13 @@ function between(records: Records, one: number, other: number, status: string): 
   )
 }
 
-/** Whether people of one company may work in the other. */
+/** Users of each company may then work in the other. */
 export function shareData(records: Records, one: number, other: number): boolean {
   return Boolean(between(records, one, other, 'approved'))
 }
 
 function sharedCompanies(call: Call): Row {
-  // A guest's header still asks for the companies of their own firm.
+  // The page header of a guest still sends the key of the home company.
   const company = call.named && call.named === call.user.home ? call.named : call.company
   if (call.named && call.named !== company) refuse(403, '다른 업체의 정보에는 접근할 수 없습니다.')
   const data = call.allRecords.query(
@@ -65,7 +65,6 @@ function requestSharing({ allRecords, company, input }: Call): Row {
   }
 }
 
-/** Answers a request that waits for this company. */
 const answer = (status: string, message: string) => (call: Call) => {
   const request = call.allRecords.get('company_shares', call.input.request_num)
   if (request?.target !== call.company || request.status !== 'waiting')

@@ -6,7 +6,7 @@ export const companyTables: Tables = {
     key: 'num',
     shared: true,
     columns: { name: 'text', ceo_name: 'text', bnum: 'text', cnum: 'text' },
-    // The numbers up to 99 stay free for the operator and the firms of the first minute.
+    // Lower numbers are reserved for the operator and the demo firms.
     first: 101,
     defaults: {
       company_email: '',
@@ -24,13 +24,13 @@ export const companyTables: Tables = {
     encrypted: ['certificate_pw'],
   },
   company_features: { shared: true, columns: { company: 'integer', feature: 'text' }, indexes: ['company'] },
-  /** Two companies that see each other, once `status` is "approved". */
+  /** Two companies, which share data once `status` is "approved". */
   company_shares: {
     key: 'num',
     shared: true,
     columns: { requester: 'integer', target: 'integer', status: 'text' },
   },
-  /** Logins of the outside services (Popbill, Barobill, The Bill). */
+  /** Logins of external services (Popbill, Barobill, The Bill). */
   service_connections: {
     columns: { apiType: 'text' },
     names: 'as sent',

@@ -1,11 +1,10 @@
 import type { Records, Row } from '../engine'
 
-/** Whether the client belongs to the basic-livelihood recipients of the oxygen therapy. */
 const isBasicRecipient = (client: Row) => client.customer_type === '산소' && client.sub_type === '기초'
 
 /**
- * Keeps the list of basic recipients in step with a client's class: on it exactly while the class says so. Whoever comes back
- * finds institutions and account as they were.
+ * Lists the client as a basic recipient, or ends the entry. Entries are kept: a client who becomes a recipient again
+ * has the same institutions and account.
  */
 export function keepBasicRecipient(records: Records, client: Row): void {
   const entry = records.first('basic_recipients', { client_id: client.id })

@@ -2,10 +2,10 @@ import { refuse, timeText, type Records, type Row, type Scope } from '../engine'
 import { clientOf } from './clients'
 import { changeItem } from './stock'
 
-/** Who holds a unit that nobody rents. */
+/** `oxy_rental_name` of a unit that is not rented. */
 const SHOP = '매장'
 
-/** An oxygen unit is known by its barcode, the `oxy_number` of device, history, schedules and order lines. */
+/** Finds an oxygen unit by its barcode, which is the `oxy_number` of units, histories and schedules. */
 export function unitOf(records: Records, number: unknown): Row | undefined {
   return records.first('oxygen_devices', { oxy_number: String(number ?? '') })
 }
@@ -21,7 +21,7 @@ function billingOf(records: Records, order: Row): string {
   return qualification === '기초' ? '3' : qualification === '차상위' ? '4' : '1'
 }
 
-/** Rents a unit out to an order's customer, or (`null`) puts it back into the store. */
+/** Rents a unit to the customer of an order; `null` returns it to the store. */
 export function setUnitState(records: Records, number: unknown, order: Row | null): Row | undefined {
   const unit = unitOf(records, number)
   if (!unit) return undefined
@@ -36,7 +36,7 @@ export function setUnitState(records: Records, number: unknown, order: Row | nul
   })
 }
 
-/** The order screens take this sentence apart: number, renter and period stand where they stand. */
+/** The order screens parse this sentence: keep the positions of number, renter and period. */
 export function rentedSentence({
   oxy_number,
   oxy_rental_name,
@@ -49,7 +49,6 @@ export function rentedSentence({
 
 export type DeviceEvent = '대여' | '회수' | '교체' | '청구' | '점검' | '중지' | '재개' | '해제' | '등록'
 
-/** Writes an event into a unit's history. */
 export function addHistory(
   { records }: Pick<Scope, 'records'>,
   number: unknown,
@@ -68,8 +67,8 @@ export function addHistory(
 }
 
 /**
- * A concentrator stands in two lists: as a unit with its history, and as a stock item that orders take. Whoever
- * registers one adds the other; what is there already stays. Answers which of the two is new.
+ * A concentrator has two records: a unit with its history, and a stock item for orders. Adds the missing ones and
+ * returns which are new.
  */
 export function registerUnit(
   scope: Scope,
@@ -103,7 +102,7 @@ export function registerUnit(
   return { unit, item }
 }
 
-/** Whoever takes a concentrator out of one of the two lists takes it out of the other, unless it is with a customer. */
+/** Deletes both records of a concentrator, unless it is rented. */
 export function removeUnit({ records, files }: Scope, number: unknown): void {
   const unit = unitOf(records, number)
   if (!unit) return

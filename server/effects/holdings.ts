@@ -3,26 +3,26 @@ import { addHistory, isRented, rentedSentence, setUnitState, unitOf, type Device
 import { isOxygenLine } from './order-kind'
 import { moveStock, type StockWarning } from './stock'
 
-/** What orders have out of the store: how much of each item, and the rented units by their barcode. */
+/** Goods that orders have taken out of stock: quantities by item, and rented units by barcode. */
 interface Holdings {
   items: Map<number, { quantity: number; pieces: number }>
   units: Map<string, Row>
-  /** All units that the lines name. Staff may have freed some of them by hand. */
+  /** Barcodes of all units in the lines. Staff may have released some of them manually. */
   named: Set<string>
 }
 
-/** Why stock moves and units change hands. */
+/** Entry for the stock log and the histories of units. */
 interface Occasion {
   reason: string
-  /** What a unit's history calls it when the unit goes out, and when it comes back. */
+  /** History events of a unit that is rented out, and of one that is returned. */
   out?: DeviceEvent
   back?: DeviceEvent
   notes?: string
-  /** The day on which it happened, when that is not now. */
+  /** Day of the event, by default now. */
   day?: string
 }
 
-/** From this step of a sale return on the goods are in the store again. */
+/** From this `return_status` on, returned goods are back in stock. */
 export const GOODS_ARE_BACK = 3
 
 /** The barcodes of a line: those chosen for the order, else the item's own. */
@@ -31,11 +31,11 @@ export function barcodesOf({ options, bcode }: Row): string[] {
   return chosen.some(Boolean) ? chosen.filter(Boolean) : bcode ? [String(bcode)] : []
 }
 
-/** The number of what a line is of: of the own stock, of the insurer's list or of a shop's catalogue. */
+/** Id of a line's item: in the own stock, the insurer's list or a shop's catalogue. */
 export const itemNumber = (line: Row): unknown =>
   line.b_product_id || line.product_id || line.catalog_product_id
 
-/** How many of each item of an order its customer has sent back. */
+/** Returned quantity of each item of an order. */
 function returnedBy(records: Records, original_order_id: number): Map<unknown, number> {
   const back = { original_order_id, return_status: { from: GOODS_ARE_BACK }, deleted_at: null }
   const returned = new Map<unknown, number>()
@@ -47,8 +47,8 @@ function returnedBy(records: Records, original_order_id: number): Map<unknown, n
 }
 
 /**
- * Orders hold what their lines name, without what has come back. A device is with the order that its own record names,
- * once, however many lines name it; a line takes it out of the store only when it did not name it `before`.
+ * Goods in the lines, without returned ones. A unit counts once: if its own record names one of the orders, or if its
+ * line is new since `before`.
  */
 function heldBy(records: Records, orders: number[], before?: Holdings): Holdings {
   const held: Holdings = { items: new Map(), units: new Map(), named: new Set() }
@@ -60,7 +60,7 @@ function heldBy(records: Records, orders: number[], before?: Holdings): Holdings
   }
   const isOut = ({ oxy_number, order_id }: Row) =>
     !held.units.has(oxy_number) && (orders.includes(order_id) || (before && !before.named.has(oxy_number)))
-  // A cancelled order and one in the trash hold nothing, a collected line has a quantity below zero.
+  // Cancelled and deleted orders hold nothing. Collected lines have a negative quantity.
   for (const num of orders) {
     const order = records.get('orders', num)
     if (!order || order.deleted_at || order.is_canceled) continue
@@ -84,9 +84,8 @@ function heldBy(records: Records, orders: number[], before?: Holdings): Holdings
 }
 
 /**
- * Stock and units follow the orders: note what some orders hold before you change them, and settle afterwards.
- * What they then hold more leaves the store, what they hold less comes back. Refuses a unit that is rented to
- * somebody else.
+ * Updates stock and units after changes to orders: call it before the changes, and the returned function afterwards.
+ * Refuses a unit that is rented to another customer.
  *
  *     const settle = trackHoldings(scope, order.num)
  *     ...changes of the order and its lines...
@@ -102,7 +101,7 @@ export function trackHoldings(scope: Scope, ...orders: number[]) {
   }
 }
 
-/** The order was entered for the wrong person. Who only changes his name, or only gets a number, is no other. */
+/** A corrected name, or a number added later, does not make another customer. */
 const isOtherCustomer = (one: Row, other: Row) => one.name !== other.name && one.digits !== other.digits
 
 function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: number[], occasion: Occasion) {

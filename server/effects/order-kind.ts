@@ -1,6 +1,6 @@
 import type { Row } from '../engine'
 
-/** What an order holds. The first that applies is its kind; with none it is a plain sale. */
+/** The first flag that is set is the order's kind; without any it is a plain sale. */
 interface OrderFlags {
   hasOxygenGenerator: boolean
   hasDiabetesProduct: boolean
@@ -18,7 +18,7 @@ export const isOxygenLine = (line: Row) =>
 
 export const isRentalLine = (line: Row) => line.selected_target === '대여'
 
-/** What the lines say of the order's kind; the order keeps it as `line_kinds`. */
+/** Kinds of the lines, such as "oxygen,rental". Orders store them as `line_kinds`. */
 export function lineKinds(lines: Row[]): string {
   const kinds = {
     oxygen: isOxygenLine,
@@ -31,10 +31,10 @@ export function lineKinds(lines: Row[]): string {
     .join(',')
 }
 
-/** Told from the order alone: the button under which it was taken (`rental_type`) and what its lines hold. */
+/** Needs no lines: `rental_type` is the button with which the order was created, `line_kinds` sums up its lines. */
 export function orderFlags(order: Row): OrderFlags {
   const holds = (kind: string) => String(order.line_kinds ?? '').includes(kind)
-  // Staff may have decided that a concentrator is rented without the insurer.
+  // Staff can mark a concentrator as rented without the insurer.
   const isPrivate = Boolean(order.private_rental)
   return {
     hasOxygenGenerator: !isPrivate && (order.rental_type === 'o' || holds('oxygen')),

@@ -1,6 +1,6 @@
 import type { Row, Scope } from '../engine'
 
-/** A line that takes more than there is; the order stands all the same. Counted in pieces. */
+/** An order took more than the stock. The order is stored anyway. Quantities are in pieces. */
 export interface StockWarning {
   productId: number
   productName: string
@@ -9,7 +9,7 @@ export interface StockWarning {
   after: number
 }
 
-/** What the stock log says of a change. */
+/** Fields of the stock log. */
 interface StockReason {
   reason: string
   customer?: string
@@ -19,7 +19,7 @@ interface StockReason {
 
 const number = (value: unknown) => Number(value) || 0
 
-/** Every change of an item's quantities goes through here: the stock log gets what it means in pieces. */
+/** All quantity changes go through here, so that the stock log has them, in pieces. */
 export function changeItem(
   { records, user }: Scope,
   item: unknown,
@@ -47,8 +47,8 @@ export function changeItem(
 }
 
 /**
- * Moves goods into the store or (`change` below 0) out of it: pieces, or boxes where the item is counted in boxes,
- * and loose `pieces` beside them.
+ * Adds `change` to the stock, in boxes if the item is counted in boxes, and loose `pieces`. Negative numbers take goods
+ * out.
  */
 export function moveStock(
   scope: Scope,
@@ -59,7 +59,7 @@ export function moveStock(
   if (!product) return undefined
   const perBox = product.type === '박스' ? number(product.pieces_per_box) : 0
   const loose = number(product.piece_quantity) + (move.pieces ?? 0)
-  // Loose pieces that are not there come out of the next box.
+  // Missing loose pieces come from the next box.
   const opened = perBox && loose < 0 ? Math.ceil(-loose / perBox) : 0
   const { before, after } = changeItem(
     scope,

@@ -1,6 +1,6 @@
 import { refuse, type Call, type Route, type Row } from '../engine'
 
-/** Files that no screen has a path of its own for. */
+/** Files without an upload path of their own. */
 function keep(call: Call): Row {
   if (!call.uploads.length) refuse(400, '파일을 선택해주세요.')
   const files = call.uploads.map((file) => call.files.store(file, { kind: 'upload', owner: call.user.num }))
@@ -10,9 +10,9 @@ function keep(call: Call): Row {
   }
 }
 
-/** What the desktop program sends by itself. */
+/** Requests that the desktop program sends by itself. */
 export const hostRoutes: Route[] = [
-  // The scripts stream their log without a session. It may name patients, so nothing of it is kept.
+  // The automation sends its log without a session. It may contain patients' names, so it is not stored.
   { on: 'POST /crawler-log', answer: {}, for: 'everybody' },
   { on: 'POST /logCrawlingSkipped', answer: {} },
   { on: 'POST /documents/upload', run: keep },

@@ -26,7 +26,7 @@ test('a company sees its own institutions and those of the operator, by type and
   expect(await names('admin', { area: '011' })).toEqual(['우리 요양원'])
   expect(await names('admin2', { type: '01' })).toEqual(['가온노인요양원'])
 
-  // Without a code of its own it got one, so that favourites and licences can name it.
+  // Institutions without a code get one: favourites and licences refer to it.
   const license = (await server.ask(`GET /getBusinessLicense/${company_id}`, {}, 'admin')).body.data
   expect((await fetch(license.url)).headers.get('content-type')).toBe('image/png')
   expect((await server.ask('DELETE /deleteCompany', { num }, 'admin2')).status).toBe(403)
@@ -42,7 +42,7 @@ test('a favourite belongs to the company that marked it', async () => {
   expect((await toggle()).body.data.favorite).toBe(false)
 })
 
-test('a guest of the operator changes nothing of what everybody sees', async () => {
+test('guests of the operator cannot change its shared list', async () => {
   const { allRecords } = server.as()
   allRecords.add('company_shares', { requester: 43, target: 32, status: 'approved' })
   const guest = (await server.ask('POST /switchCompany', { targetCompanyKey: 32 }, 'staff')).body.token
@@ -68,7 +68,7 @@ test.each([
   },
 )
 
-test('a workbook that is sent again doubles nobody, with a code or without', async () => {
+test('a repeated upload creates no duplicates, with or without codes', async () => {
   const again = () => {
     const form = new FormData()
     form.append(
@@ -82,7 +82,7 @@ test('a workbook that is sent again doubles nobody, with a code or without', asy
   expect(await again()).toMatchObject({ rowsProcessed: 0, rowsSkipped: 3, rowsFailed: 0 })
 })
 
-test('a type in a workbook is known by its code, with or without its zero, and by its name', async () => {
+test('a workbook may contain the code of a type, with or without its zero, or the name', async () => {
   expect(await names('staff', { type: '01', search: '새봄' })).toEqual(['새봄요양원'])
   expect(await names('staff', { type: '03', search: '새봄' })).toEqual(['새봄방문요양'])
 })

@@ -48,13 +48,13 @@ function list(call: Call): Row {
   }
 }
 
-/** The operator's list is everybody's: guests there change nothing of it. */
+/** All companies use the operator's list, so guests must not change it. */
 function keepFromGuests(call: Call): void {
   if (call.company === OPERATOR && !isOperator(call))
     refuse(403, '운영사만 공유 거래처를 변경할 수 있습니다.')
 }
 
-/** Two companies may use one code: their own institution comes first. */
+/** Two companies may use the same code: the company's own institution comes first. */
 function byCode(call: Call): Row {
   const company_id = String(call.input.company_id ?? '')
   const find = (companykey: number) => call.allRecords.first('institutions', { company_id, companykey })
@@ -74,7 +74,7 @@ function license(call: Call): Row {
   return { data: { exists: Boolean(file), url: file?.url ?? '' } }
 }
 
-/** An institution of the company with the code; without one, with the same name, number, address and telephone. */
+/** Finds an institution of the company by its code, or without one by name, number, address and phone. */
 function knownInstitution({ allRecords, company }: Call, fields: Row): Row | undefined {
   const { company_id, company_name } = fields
   if (company_id) return allRecords.first('institutions', { company_id, companykey: company })
@@ -95,7 +95,7 @@ function addInstitution(call: Call, sent: Row): Row {
     refuse(409, company_id ? '이미 등록된 기관기호입니다.' : '이미 등록된 거래처입니다.')
   }
   const row = call.allRecords.add('institutions', { ...fields, companykey: call.company })
-  // Favourites and licences go by the code, so every institution has one.
+  // Favourites and licences refer to the code, so every institution needs one.
   return company_id ? row : call.allRecords.change('institutions', row.num, { company_id: `M${row.num}` })!
 }
 
@@ -142,7 +142,7 @@ function removeType(call: Call): Row {
   return { message: '구분이 삭제되었습니다.' }
 }
 
-/** People write a type's name as well, and spreadsheets make 1 of "01". */
+/** Workbooks may contain the type's name, and spreadsheets turn "01" into 1. */
 const typeCodeOf = (types: Row[], text: string): string =>
   types.find(({ type_code, type_name }) => type_code === text.padStart(2, '0') || type_name === text)
     ?.type_code ?? text
@@ -188,7 +188,7 @@ export const institutionRoutes: Route[] = [
   },
   {
     on: 'GET /updateCompany/:type',
-    // The outside register is out of reach here; only the day of the refresh moves.
+    // The external register can't be reached from here: only the date changes.
     run: ({ allRecords, input }) => {
       allRecords.add('institution_refreshes', { type: input.type })
       return { lastUpdateDate: timeText() }

@@ -1,6 +1,6 @@
 import type { Row, Tables } from '../engine'
 
-/** Region codes and how an address of the region begins. */
+/** Region codes, and the start of addresses in each region. */
 const areas: [string, RegExp][] = [
   ['001', /^서울/],
   ['002', /^부산/],
@@ -25,7 +25,7 @@ const areaOf = ({ address = '' }: Row) =>
   areas.find(([, start]) => start.test(String(address).trim()))?.[0] ?? ''
 
 export const institutionTables: Tables = {
-  /** Partner institutions: a company sees its own and those of the operator, so `companykey` is written by hand. */
+  /** Companies see their own institutions and the operator's, so `companykey` is set explicitly. */
   institutions: {
     key: 'num',
     shared: true,
@@ -49,6 +49,6 @@ export const institutionTables: Tables = {
     defaults: { share: 0 },
   },
   institution_favorites: { columns: { institution: 'integer' } },
-  /** When the operator last renewed its list. */
+  /** Times at which the operator refreshed its list. */
   institution_refreshes: { shared: true },
 }

@@ -13,7 +13,7 @@ import { addClient } from '../clients/client'
 import { clientOf } from '../effects/clients'
 
 export const intakeTables: Tables = {
-  /** First consultations; the customer's fields lose their prefix "patient". */
+  /** First consultations. Customer fields are stored without the prefix "patient". */
   intake_records: { columns: { recipient_id: 'clients' } },
 }
 
@@ -25,7 +25,7 @@ const eligibilities: Record<string, string> = {
   medical: '의료급여',
 }
 
-/** Keeps the consultation; a new customer with a whole number or a telephone becomes a client. */
+/** Stores the consultation. A new customer with a complete number or a phone becomes a client. */
 function save(call: Call): Row {
   const { records } = call
   const record = Object.fromEntries(
@@ -35,7 +35,7 @@ function save(call: Call): Row {
     ]),
   )
   if (!String(record.name ?? '').trim()) refuse(400, '고객명을 입력해주세요.')
-  // The talk outlasts a client who was deleted meanwhile.
+  // The client may have been deleted meanwhile.
   if (!records.get('clients', record.recipient_id)) delete record.recipient_id
   const person = { name: record.name, number: record.resident_number, phone: record.phone }
   const isKnowable = wholeNumber(person.number) || digitsOf(person.phone)

@@ -6,7 +6,7 @@ let server: TestServer
 beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
 
-test('a check after days without one catches up, with the days that are really left', async () => {
+test('a check catches up on missed days, and messages contain the days actually left', async () => {
   const { records } = server.as(2)
   const order = (days: number) =>
     records.add('orders', {
@@ -32,7 +32,7 @@ test('a check after days without one catches up, with the days that are really l
   ])
 })
 
-test('patients whose prescription ends in 30, 14, 7 or 1 days are told once', async () => {
+test('patients get one message each 30, 14, 7 and 1 days before their prescription ends', async () => {
   const { records } = server.as()
   const order = (name: string, days: number, phone1 = '010') =>
     records.add('orders', { name, phone1, rental_type: 'o', oxygen_end: dayText(new Date(), days) })

@@ -2,7 +2,7 @@ import { dayText, type Call, type Route, type Row, type Tables } from '../engine
 import { sendOut } from '../relays/journal'
 
 export const noticeTables: Tables = {
-  /** Messages to patients whose oxygen prescription runs out. Nothing leaves this server: the log is all there is. */
+  /** Messages to patients whose oxygen prescription expires. */
   prescription_notices: {
     key: 'num',
     columns: { order_id: 'orders', noti_type: 'text', oxygen_end: 'text', status: 'text' },

@@ -3,8 +3,8 @@ import { refuse, without, writableFields, type Call, type Route, type Row } from
 const table = 'insurer_branches'
 
 /**
- * The insurer's offices: a list for all companies, in which a company's own entries stand in the place of those that it
- * has changed or removed. Papers of patients go to these numbers, so nobody writes them for somebody else.
+ * Offices of the insurer: a shared list, in which a company's own entries replace those that it has changed or deleted.
+ * Patients' documents are faxed to these numbers, so no company can change them for another.
  */
 function branches({ records, allRecords }: Call): Row[] {
   const own = records.list(table)
@@ -19,12 +19,12 @@ function list(call: Call): Row {
   const data = branches(call)
     .filter((branch) => text(branch).includes(word))
     .sort((one, other) => text(one).localeCompare(text(other), 'ko'))
-    // An office that was changed is still the same to whoever has chosen it.
+    // A changed office keeps its number, so that existing selections stay valid.
     .map((branch) => ({ ...branch, num: branch.instead_of ?? branch.num }))
   return { data }
 }
 
-/** Writes into the company's own entry, which a common one gets with its first change. */
+/** Changes the company's own entry. The first change of a shared office creates one. */
 function write(call: Call, fields: Row): void {
   const num = Number(call.input.num)
   const branch = branches(call).find((branch) => [branch.num, branch.instead_of].includes(num))

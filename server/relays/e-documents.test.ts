@@ -13,7 +13,7 @@ const tax = (path: string, fields: object) =>
     'admin',
   )
 
-test('a tax invoice is confirmed at once, found again, shown as a page and taken back on its day', async () => {
+test('a tax invoice is confirmed at once, can be viewed, and can be cancelled on the same day', async () => {
   const taxInvoiceData = {
     invoicerMgtKey: 'TI100',
     totalAmount: 120000,
@@ -32,7 +32,7 @@ test('a tax invoice is confirmed at once, found again, shown as a page and taken
   expect((await tax('getInfos', { mgtKeyList: ['TI100'] })).body).toMatchObject([{ stateCode: '400' }])
 })
 
-test('an invoice that lies with the tax office stays; another company cannot be named', async () => {
+test('an invoice that the tax office has cannot be cancelled, and other companies cannot be named', async () => {
   const { records } = server.as()
   await tax('registIssueTaxInvoice', { taxInvoiceData: { invoicerMgtKey: 'SENT' } })
   await tax('sendToNTS', { mgtKey: 'SENT' })

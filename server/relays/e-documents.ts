@@ -18,7 +18,7 @@ export function checkIssuer(call: Call): void {
   if (call.sent.UserID && account && call.sent.UserID !== account) refuse(403, '팝빌 아이디가 다릅니다.')
 }
 
-/** Keeps a document under its management key and confirms it at once: without a number it would not count as issued. */
+/** Stores a document and confirms it at once: without a confirmation number it would not count as issued. */
 export function issueDocument({ records }: Scope, kind: Kind, data: Row): Row {
   const mgtKey = String(data.invoicerMgtKey ?? data.mgtKey ?? '')
   if (!mgtKey) refuse(400, '문서번호가 없습니다.')
@@ -45,7 +45,6 @@ function cancelDocument({ records }: Scope, { id, record }: Row): void {
   records.change('e_documents', id, { state: 'cancelled', record: { ...record, stateCode: '400' } })
 }
 
-/** The receiver of a document hears of it by mail or message. */
 function tell(call: Call, kind: Kind, record: Row, text: string): void {
   const { invoiceeCorpNum, receiverHP, identityNum, invoiceeCorpName, receiverCorpName, customerName } =
     record
@@ -67,7 +66,7 @@ const detail = (kind: Kind) => (call: Call) => {
 
 const infos = (kind: Kind) => (call: Call) => {
   const keys: unknown[] = call.sent.mgtKeyList ?? []
-  // Lists also tell of documents that were cancelled.
+  // Lists include cancelled documents.
   const found = call.records.list('e_documents', { kind, mgt_key: keys.map(String) })
   return unwrapped(found.map(({ record }) => record))
 }
@@ -80,7 +79,7 @@ function sendToTaxOffice(call: Call): Row {
   return { code: 1, message: '전송되었습니다.' }
 }
 
-/** A tax invoice can be taken back until it lies with the tax office: on the next day, or once it was sent there. */
+/** A tax invoice can be cancelled until the tax office has it: until the next day, or until it is sent there. */
 function cancelTaxInvoice(call: Call): Row {
   const document = findDocument(call, 'taxinvoice', call.sent.mgtKey)
   if (!document) refuse(404, '세금계산서를 찾을 수 없습니다.')
@@ -103,7 +102,6 @@ function cancelCashReceipt(call: Call): Row {
   return { code: 1, message: '취소되었습니다.', data: { mgtKey } }
 }
 
-/** Pages open the documents in a window or frame of their own. */
 const address =
   (kind?: Kind) =>
   (call: Call): Row => {
@@ -114,7 +112,7 @@ const address =
     return { code: 1, url, data: { url } }
   }
 
-/** Issues what is handed in together. A key that was used before refuses its document, not the others. */
+/** A management key that is already used fails only its own document. */
 const submitBulk = (kind: 'taxinvoice' | 'cashbill', field: string) => (call: Call) => {
   const { records, sent } = call
   const { submitID } = sent
@@ -133,7 +131,7 @@ const submitBulk = (kind: 'taxinvoice' | 'cashbill', field: string) => (call: Ca
   return { message: '접수되었습니다.', data: { submitID } }
 }
 
-/** Whoever asks for the result has it noted on the claim records. */
+/** Reading the result also writes the numbers to the claim records. */
 const bulkResult = (kind: 'taxinvoice' | 'cashbill') => (call: Call) => {
   const submission = call.records.first('bulk_submissions', { submit_id: call.sent.submitID ?? '' })
   if (!submission) refuse(404, '제출 내역을 찾을 수 없습니다.')

@@ -1,23 +1,20 @@
 import type { Route, Row, Scope, Upload } from '../engine'
 
-/** Text, picture and notice messages, faxes, tax documents, and what the bank is asked for. */
+/** Text, picture and notice messages, faxes, tax documents and bank orders. */
 export type Channel = 'sms' | 'mms' | 'notice' | 'fax' | 'taxinvoice' | 'cashbill' | 'statement' | 'bank'
 
 interface Outgoing {
-  /** A telephone, fax or business number, or the member of the automatic transfer. */
+  /** Phone, fax or business number, or the member id of an automatic transfer. */
   receiver: unknown
   receiver_name?: unknown
   text: unknown
-  /** By which the sender knows it. */
+  /** Id given by the sender. */
   request_num?: string
-  /** As it came from the page. */
+  /** The request as sent. */
   content?: Row
 }
 
-/**
- * Nothing leaves this server. What a real one would send to somebody stands in this journal instead, which
- * `GET /journal` shows, newest first.
- */
+/** Nothing leaves this server: outgoing messages are only recorded. `GET /journal` lists them, newest first. */
 export function sendOut(scope: Scope, kind: Channel, message: Outgoing, files: Upload[] = []): Row {
   const receipt_num = `${Date.now()}${Math.floor(Math.random() * 900 + 100)}`
   const entry = scope.records.add('journal', { kind, receipt_num, sender: scope.user.name, ...message })

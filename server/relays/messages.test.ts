@@ -6,7 +6,7 @@ let server: TestServer
 beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
 
-test('what a company changes in the list of insurer offices changes for that company only', async () => {
+test('changes to insurer offices apply only to the company that made them', async () => {
   const list = async (as: string): Promise<Row[]> =>
     (await server.ask('GET /getBranch', { query: '' }, as)).body.data
   const faxes = async (as: string) => Object.fromEntries((await list(as)).map(({ name, fax }) => [name, fax]))
@@ -23,7 +23,7 @@ test('what a company changes in the list of insurer offices changes for that com
   expect(await faxes('admin2')).toEqual(before)
 })
 
-test('what would have gone out stands in the journal, with its files', async () => {
+test('the journal lists outgoing messages with their files', async () => {
   const form = new FormData()
   const rcvs = [{ rcv: '031-000-9002', rcvnm: '한빛지사' }]
   form.append('form', JSON.stringify({ title: '서류 송부', rcvs }))

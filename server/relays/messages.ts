@@ -4,7 +4,7 @@ import { checkIssuer } from './e-documents'
 import { sendOut, type Channel } from './journal'
 import { pageAddress } from './pages'
 
-/** The fields of a message: beside its files they come as one text. */
+/** Requests with files contain the other fields as JSON in `form`. */
 function formOf({ sent }: Call): Row {
   if (typeof sent.form !== 'string') return sent
   try {
@@ -28,8 +28,8 @@ function checkFiles(kind: Channel, files: Upload[]): void {
 }
 
 /**
- * The relay wants to know whom a message goes to, and what it says; a fax is its files. It takes every request number
- * once: who asks again because no answer came hears that it is there.
+ * A message needs a receiver and a text, a fax needs files. Each request number is accepted once; a repeated request
+ * gets 409 with the first receipt number.
  */
 const send = (kind: Channel) => (call: Call) => {
   const { form: _, ...content } = formOf(call)
@@ -55,7 +55,7 @@ const template = {
   plusFriendID: '@demo',
 }
 
-/** The insurer's fax numbers that a company wrote down; a known number is not entered twice. */
+/** Skips fax numbers that are already stored. */
 function addAddresses({ records, input }: Call): Row {
   const entries: Row[] = input.entries ?? []
   const fresh = entries.filter(({ name, fax_number }) => {

@@ -73,7 +73,9 @@ function messageList(messages: Row[]): string {
 const page = (body: string) =>
   `<!doctype html><html lang="ko"><meta charset="utf-8"><title>전자문서</title><style>${style}</style><body>${body}</body></html>`
 
-/** The address of a page that anyone can open for ten minutes: the named documents, the document box, or sent messages. */
+/**
+ * URL of a page that opens without a session for ten minutes: the given documents, the document box, or sent messages.
+ */
 export function pageAddress(call: Call, kind: string, ids: number[] = []): string {
   const proof = call.tokens.sign(
     { user_num: 0, role: '', companykey: call.company, page: { kind, ids } },

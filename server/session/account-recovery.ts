@@ -24,7 +24,7 @@ function verify(call: Call): Row {
   return { data: { userNum: account.id, resetToken: proof } }
 }
 
-/** The number of an account is no secret: only the proof that the check gave out, once, opens the way. */
+/** Account numbers are not secret, so a reset needs the one-time proof from `verify`. */
 function resetPassword(call: Call): Row {
   const { user_num, new_password, reset_token } = call.input
   const proof = reset_token && call.allRecords.first('reset_proofs', { proof: String(reset_token) })

@@ -13,13 +13,13 @@ import { shareData } from '../companies/sharing'
 import { accountRecoveryRoutes } from './account-recovery'
 import { userInfo, userOf } from './user'
 
-/** A new session of `account` in a company, as every way of signing in answers it. */
+/** Response of every way to sign in. */
 function session(call: Call, account: Row, company: number | null): Row {
   const claims = {
     user_num: account.id,
     role: account.role,
     companykey: company,
-    // What follows from one login ends with it.
+    // All tokens that follow from one login end with its logout.
     session: call.user.session ?? randomUUID(),
     password: passwordFingerprint(account.password),
   }
@@ -44,7 +44,7 @@ function login(call: Call): Row {
   return session(call, account, account.companykey ?? null)
 }
 
-/** The token would open everything until its end, wherever it was left. */
+/** Otherwise a leaked token would work until it expires. */
 function logout({ allRecords, user }: Call): Row {
   const now = Math.floor(Date.now() / 1000)
   allRecords.remove('ended_sessions', { until: { to: now } })
@@ -52,7 +52,9 @@ function logout({ allRecords, user }: Call): Row {
   return {}
 }
 
-/** Into a company that shares its data, or back home. The own company is that of the account, not what the page says. */
+/**
+ * Enters a company that shares its data, or returns home. The home company is that of the account, not of the request.
+ */
 function switchCompany(call: Call): Row {
   const target = Number(call.input.target_company_key)
   const { home, superadmin, num } = call.user

@@ -5,7 +5,7 @@ let server: TestServer
 beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
 
-test('signing in answers a token, the person and the company, which /auth repeats', async () => {
+test('a login returns token, user and company, and /auth returns the same user', async () => {
   const { status, body } = await server.ask('POST /login', { id: 'admin', password: 'corvanta' })
   expect(status).toBe(200)
   expect(body).toMatchObject({ statusCode: 200, userInfo: { id: 'admin', company_key: 43, role: 'admin' } })
@@ -23,7 +23,7 @@ test.each([
   expect([status, body.message]).toEqual([401, '아이디 또는 비밀번호가 일치하지 않습니다.'])
 })
 
-test('a suspended company is told so, and a token of another key opens nothing', async () => {
+test('a suspended company gets the reason, and a forged token is refused', async () => {
   server.as(3).allRecords.change('companies', 3, { status: 400 })
   const { status, body } = await server.ask('POST /login', { id: 'maker', password: 'corvanta' })
   expect([status, body.code]).toEqual([403, 'COMPANY_SUSPENDED'])
@@ -32,7 +32,7 @@ test('a suspended company is told so, and a token of another key opens nothing',
   expect((await server.ask('GET /auth', {}, `${head}.${claims}.forged`)).status).toBe(401)
 })
 
-test('a new password needs the proof of the check, and the proof works once', async () => {
+test('a new password needs the proof from the check, which works once', async () => {
   const person = { id: 'staff2', name: '강태오', phone: '01000020002' }
   const { userNum, resetToken } = (await server.ask('POST /api/verify-for-reset', person)).body.data
   const reset = (fields: object) =>
@@ -45,7 +45,7 @@ test('a new password needs the proof of the check, and the proof works once', as
   expect((await server.ask('POST /login', { id: 'staff2', password: 'next' })).status).toBe(200)
 })
 
-test('a session ends with its logout or with a new password, and no other one does', async () => {
+test('a logout ends one session, a new password all sessions of the account', async () => {
   const signIn = async (id: string, password = 'corvanta') =>
     (await server.ask('POST /login', { id, password })).body.token as string
   const isOpen = async (token: string) => (await server.ask('GET /auth', {}, token)).status === 200
@@ -62,7 +62,7 @@ test('a session ends with its logout or with a new password, and no other one do
   expect(await isOpen(await signIn('staff', 'next'))).toBe(true)
 })
 
-test('people of companies that share data work in the other one as plain users, and only while it is shared', async () => {
+test('users of a company that shares data are plain users in the other one, and only while it is shared', async () => {
   const enter = (as: string, targetCompanyKey: number) =>
     server.ask('POST /switchCompany', { targetCompanyKey }, as)
   expect((await enter('admin', 2)).status).toBe(403)
@@ -74,7 +74,7 @@ test('people of companies that share data work in the other one as plain users, 
   const guest = (await enter('admin', 2)).body
   expect(guest.userInfo).toMatchObject({ id: 'admin', company_key: 2, role: 'user', isAdmin: false })
   expect((await server.ask('PUT /updateCompanyInfo', { name: '바뀜' }, guest.token)).status).toBe(403)
-  // The header asks with the key of the own company while the session belongs to the other.
+  // The page header sends the key of the home company, while the session belongs to the other.
   const shared = await server.ask('GET /getSharedCompanies', { companykey: 43 }, guest.token)
   expect(shared.body.data).toEqual([{ num: 2, id: 2, name: '새롬의료기', bnum: '3058600226' }])
   expect((await enter(guest.token, 43)).body.userInfo).toMatchObject({ company_key: 43, role: 'admin' })

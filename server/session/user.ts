@@ -1,7 +1,7 @@
 import { shareData } from '../companies/sharing'
 import { passwordFingerprint, type Claims, type Records, type Row, type Scope, type User } from '../engine'
 
-/** The account behind a session. Guests of another company are plain users there, whatever they are at home. */
+/** The user of a session. Guests of another company are plain users there, whatever their role at home. */
 export function userOf(
   records: Records,
   { user_num, companykey, session, password }: Claims,
@@ -25,7 +25,7 @@ export function userOf(
   return { num: account.id, userId: account.userId, name: account.name, role, superadmin, home, session }
 }
 
-/** What the page knows about the person and the company: the account joined with the company, its services and features. */
+/** User data for the app: account, company, services and features. */
 export function userInfo(scope: Scope): Row {
   const { allRecords, records, user, company } = scope
   const account = allRecords.get('staff', user.num)!

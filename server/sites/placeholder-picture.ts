@@ -1,4 +1,4 @@
-/** A box in grey lines: the picture of an item that has none. PNG, 256 by 256. */
+/** Image for items that have none: a grey box. PNG, 256 by 256. */
 export const placeholderPicture = Buffer.from(
   [
     'iVBORw0KGgoAAAANSUhEUgAAAQAAAAEACAMAAABrrFhUAAAAFVBMVEXw9Pjc4urS2uOUo7iqtse5xNLFztpVZe4/AAAD20lEQVR4',

@@ -1,7 +1,7 @@
 import { fileReply, refuse, Reply, unwrapped, type Call, type Route } from '../engine'
 import { placeholderPicture } from './placeholder-picture'
 
-/** The image storage: product pictures under their key, and the one picture for items without any. */
+/** The image storage: product images by key, and the placeholder. */
 function picture({ files, allRecords, input }: Call): Reply {
   if (input.name === 'icon.png') return fileReply('icon.png', 'image/png', placeholderPicture)
   const file = files.of(allRecords).get(String(input.name))
@@ -16,7 +16,7 @@ function productFacts({ allRecords, input }: Call): Reply {
   return unwrapped({ result: [{ color, size, buyprice: buy_price, rentprice: rent_price }] })
 }
 
-/** Other sites that this server also stands in for. */
+/** Other sites that this server mocks. */
 export const siteRoutes: Route[] = [
   { on: 'GET /Product-image/:name', run: picture, for: 'everybody', site: true },
   { on: 'POST /orderupproductload', run: productFacts, for: 'everybody', site: true },

@@ -6,7 +6,7 @@ let server: TestServer
 beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
 
-test('item pictures and product facts are there without a session, beside the API', async () => {
+test('product images and product data need no session', async () => {
   const { key } = server
     .as()
     .files.store({ name: '휠체어.png', bytes: placeholderPicture }, { kind: 'product', owner: 1 })

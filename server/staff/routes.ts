@@ -10,12 +10,12 @@ import {
 } from '../engine'
 
 const accountFields = ['userId', 'name', 'department', 'email', 'phone']
-/** What only administrators see of their colleagues. */
+/** Only for administrators. */
 const privateFields = ['bank_name', 'bank_number', 'bank_username', 'resident_number']
-/** With name and telephone an account gets a new password, so only administrators read those of others. */
+/** Name and phone allow a password reset, so only administrators read the contacts of others. */
 const contactFields = ['phone', 'email']
 const administrators = ['admin', 'master', 'manufacturer']
-/** Whom the page lets manage the company. */
+/** Roles that can manage the company in the app. */
 const managing = ['admin', 'manufacturer']
 
 function staffList(call: Call): Row {
@@ -29,7 +29,7 @@ function staffList(call: Call): Row {
   return { data: rows }
 }
 
-/** What is written down of an account. Its id is stored as the login looks for it. */
+/** Checked fields of an account. The id is trimmed, as at the login. */
 function accountOf(call: Call, own?: Row): Row {
   const userId = String(call.sent.userId ?? '').trim()
   if (!userId) refuse(400, '담당자 아이디를 입력해주세요.')
@@ -60,7 +60,7 @@ function changeAccount(call: Call): Row {
   return { message: '담당자 정보가 수정되었습니다.' }
 }
 
-/** Without an administrator nobody could manage the company any more. */
+/** A company without an administrator could no longer be managed. */
 function keepOneAdministrator(call: Call, account: Row): void {
   const others = call.records.count('staff', { role: managing, id: { not: account.id } })
   if (administrators.includes(account.role) && !others) {
@@ -68,7 +68,7 @@ function keepOneAdministrator(call: Call, account: Row): void {
   }
 }
 
-/** A firm counts as a maker, with orders of its own, as long as it has an account of this role. */
+/** A firm sees manufacturer orders only while it has an account with this role. */
 function keepOneMaker(call: Call, account: Row): void {
   const others = call.records.count('staff', { role: 'manufacturer', id: { not: account.id } })
   if (account.role === 'manufacturer' && !others)

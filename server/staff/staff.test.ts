@@ -31,18 +31,18 @@ test('an account keeps its password when none is sent, and no id is used twice',
   expect(body.userInfo).toMatchObject({ name: '바뀐 이름', role: 'user' })
 })
 
-test('the last administrator stays one', async () => {
+test('the last administrator cannot be deleted or demoted', async () => {
   const demote = () => server.ask(`PUT /updateManagerRole/${idOf('admin2')}`, { role: 'user' }, 'admin2')
   expect((await server.ask(`DELETE /deleteManager/${idOf('admin2')}`, {}, 'admin2')).status).toBe(409)
   expect((await demote()).status).toBe(409)
-  // The page takes a "master" for an employee.
+  // The app treats a "master" as an employee.
   server.as(2).records.change('staff', idOf('staff2'), { role: 'master' })
   expect((await demote()).status).toBe(409)
   await server.ask(`PUT /updateManagerRole/${idOf('staff2')}`, { role: 'admin' }, 'admin2')
   expect((await demote()).status).toBe(200)
 })
 
-test('the operator opens an office with a drawn password and grants features', async () => {
+test('the operator registers an office with a random password and grants features', async () => {
   const office = { name: '새 제조사', user_name: 'maker2', role: 'manufacturer' }
   const { companykey, initialPassword } = (await server.ask('POST /registerCompany', office, 'operator')).body
     .data
@@ -55,7 +55,7 @@ test('the operator opens an office with a drawn password and grants features', a
   expect(userInfo).toMatchObject({ role: 'manufacturer', company_features: ['assistive'] })
 })
 
-test('the certificate, service keys and shop logins are not told to everybody, nor by a copy of the records', async () => {
+test('only administrators read the certificate, and passwords are stored encrypted', async () => {
   const seen = await server.ask('GET /getCompanyInfo', {}, 'staff')
   expect(seen.body.data).toHaveProperty('name')
   for (const name of ['certificate_pw', 'ceo_phone', 'ceo_email'])
@@ -75,7 +75,7 @@ test('the certificate, service keys and shop logins are not told to everybody, n
   expect(stored).not.toMatch(/very-secret|demo-only/)
 })
 
-test('a service keeps one record, whatever a request makes of it, and a company its name', async () => {
+test('a service has one record, even after a change of its type, and a company needs a name', async () => {
   const services = async () =>
     (await server.ask('GET /getApiList', {}, 'admin')).body.data as { id: number; apiType: string }[]
   const before = await services()

@@ -20,6 +20,6 @@ export const staffTables: Tables = {
   },
   /** A one-time permission to set a new password, given after id, name and phone were checked. */
   reset_proofs: { columns: { proof: 'text', staff_id: 'integer' }, shared: true },
-  /** Sessions whose user has signed out; `until` is when their tokens end by themselves, in seconds. */
+  /** Sessions whose user has signed out. `until` is the expiry of their tokens, in seconds. */
   ended_sessions: { columns: { session: 'text', until: 'integer' }, indexes: ['session'], shared: true },
 }
