@@ -312,7 +312,7 @@ test('new insurer rows replace those of the same period, and an empty list empti
   expect(await days()).toEqual([])
 })
 
-test('the insurer's site returns the claims of the company whose certificate is given', async () => {
+test('the site of the insurer returns the claims of the company whose certificate is given', async () => {
   const row = { 접수입력일자: '2026-01-05', 수진자명: '홍길동' }
   await ask('POST /saveCrawledClaims', { targetTab: 'diabetes', claimData: { claimData: [row] } })
   const file = async (certificate_name: string, cert_password: string) => {

@@ -23,14 +23,14 @@ const plain = (row: Row) => without(row, 'tab', 'companykey', 'created_at', 'upd
 const stored = (records: Records, where: Where) => records.list('insurer_rows', where).map(plain)
 
 /** Deletes rows here. The insurer's site still returns them from `insurer_file`. */
-function forget(records: Records, table: string, tab: string): void {
+function deleteHere(records: Records, table: string, tab: string): void {
   const where: Where = table === 'insurer_rows' ? { tab } : {}
   for (const row of records.list(table, where))
     records.add('insurer_file', { ...without(plain(row), 'id'), tab })
   records.remove(table, where)
 }
 /** Rows that were read from the site again are no longer needed in `insurer_file`. */
-function recall(records: Records, tab: string, isHere: (row: Row) => boolean): void {
+function dropFromFile(records: Records, tab: string, isHere: (row: Row) => boolean): void {
   const found = records.list('insurer_file', { tab }).filter(isHere)
   records.remove('insurer_file', { id: found.map((row) => row.id) })
 }
@@ -47,11 +47,11 @@ function save(call: Call): Row {
   const { tab, list } = tabs[targetTab] ?? refuse(400, '알 수 없는 청구 구분입니다.')
   const rows: Row[] = claimData[list]
   if (!Array.isArray(rows)) refuse(400, '저장할 청구내역이 없습니다.')
-  if (!rows.length) forget(call.records, 'insurer_rows', tab)
+  if (!rows.length) deleteHere(call.records, 'insurer_rows', tab)
   const days = rows.map(dayOf).filter(Boolean).sort()
   const isReplaced = (row: Row) =>
     !days.length || !dayOf(row) || (dayOf(row) >= days[0] && dayOf(row) <= days.at(-1)!)
-  if (rows.length) recall(call.records, tab, isReplaced)
+  if (rows.length) dropFromFile(call.records, tab, isReplaced)
   const gone = call.records.list('insurer_rows', { tab }).filter(isReplaced)
   call.records.remove('insurer_rows', { id: gone.map((row) => row.id) })
   const data = rows.map((row) => call.records.add('insurer_rows', { ...without(row, 'id'), tab }))
@@ -71,19 +71,19 @@ const lastCrawl = (tab: string) => (call: Call) => ({
 })
 
 const clear = (tab: string) => (call: Call) => {
-  forget(call.records, 'insurer_rows', tab)
+  deleteHere(call.records, 'insurer_rows', tab)
   return { message: '삭제되었습니다.' }
 }
 
 function saveAmounts({ records, input }: Call): void {
-  recall(records, 'amounts', ({ year }) => year === Number(input.year))
+  dropFromFile(records, 'amounts', ({ year }) => year === Number(input.year))
   for (const { month, amount, count } of (input.monthly_amounts ?? []) as Row[]) {
     const key = { year: Number(input.year), month: Number(month) }
     records.save('insurer_amounts', key, { nhis_amount: amount, nhis_count: count, crawled_at: timeText() })
   }
 }
 
-const isSame = (one: Row, other: Row) =>
+const isSameClaim = (one: Row, other: Row) =>
   dayOf(one) === dayOf(other) &&
   (one.patient_name ?? one['수진자명']) === other.patient_name &&
   (one.start_date ?? one['사용시작일']) === other.start_date &&
@@ -99,7 +99,7 @@ export function firmOf({ allRecords, input }: Call): Row {
 }
 
 /** The insurer's site: all claims of the company whose certificate is given. */
-function insurersFile(call: Call): Row {
+function insurerSite(call: Call): Row {
   const { allRecords } = call
   const { num: companykey } = firmOf(call)
   const deleted = (tab: string) => allRecords.list('insurer_file', { companykey, tab }).map(plain)
@@ -109,7 +109,7 @@ function insurersFile(call: Call): Row {
       .list(table, { companykey, status: '청구완료' })
       .filter((claim) => claim.claim_completed_at)
       .flatMap((claim) => rowsOf(claim).map(({ row }) => ({ ...row, claim_status: '지급의뢰' })))
-      .filter((row: Row) => row.claim_date === dayText() && !known.some((one) => isSame(one, row)))
+      .filter((row: Row) => row.claim_date === dayText() && !known.some((one) => isSameClaim(one, row)))
   const lists = Object.values(tabs).map(({ tab }) => {
     const known = [...stored(allRecords, { companykey, tab }), ...deleted(tab)]
     return [
@@ -132,7 +132,7 @@ export const insurerRowRoutes: Route[] = [
   { on: 'GET /getMonthlyNhisAmount', list: 'insurer_amounts', matchBy: ['year'], sort: 'year, month' },
   {
     on: 'DELETE /deleteAllMonthlyNhisAmount',
-    run: ({ records }) => forget(records, 'insurer_amounts', 'amounts'),
+    run: ({ records }) => deleteHere(records, 'insurer_amounts', 'amounts'),
   },
-  { on: 'POST /insurer', run: insurersFile, for: 'everybody', site: true },
+  { on: 'POST /insurer', run: insurerSite, for: 'everybody', site: true },
 ]

@@ -24,7 +24,7 @@ function recordOf({ records, input }: Call, named: unknown): { table: string; ro
   return row ? { table, row } : refuse(404, '주문 또는 청구 정보를 찾을 수 없습니다.')
 }
 
-function issued(call: Call): Row {
+function documentInfo(call: Call): Row {
   const { row } = recordOf(call, call.input.claim_id || call.input.diabetes_data_id)
   const reply: Row = {}
   for (const [name, slot, number, date, amount, key] of documents) {
@@ -51,7 +51,7 @@ const keyColumns: Record<string, string> = {
 }
 
 /** Changes only the fields sent. An empty text clears a field. */
-function note(call: Call): Row {
+function saveDocumentInfo(call: Call): Row {
   const { oxygen_data_id, assistance_data_id, diabetes_data_id, ...info } = inSnakeCase(
     call.sent.documentInfo ?? {},
   )
@@ -75,6 +75,6 @@ export const refuseWithDocuments = (table: string) => (call: Call) => {
 }
 
 export const issuedDocumentRoutes: Route[] = [
-  { on: 'GET /checkDocumentIssuance', run: issued },
-  { on: 'PUT /updateClaimDocumentInfo', run: note },
+  { on: 'GET /checkDocumentIssuance', run: documentInfo },
+  { on: 'PUT /updateClaimDocumentInfo', run: saveDocumentInfo },
 ]

@@ -9,7 +9,7 @@ import { customerFacts } from './of-order'
 export const firstStage = (patientType: unknown) => (patientType === '기초' ? '서류준비' : '청구정보저장')
 
 /** Default values for the first claim of an order. */
-function recordToBe(records: Records, order: Row): Row {
+function firstClaimDefaults(records: Records, order: Row): Row {
   const client = clientOf(records, order)
   const units = records.list('oxygen_devices', { order_id: order.num })
   const unit = (kind: '0' | '1') => units.find((unit) => unit.oxy_rental_type === kind)
@@ -36,7 +36,7 @@ function recordToBe(records: Records, order: Row): Row {
 const addressOf = (order?: Row) => [order?.address, order?.addressdetail].filter(Boolean).join(' ')
 
 /** Data in the documents of a claim that the claim itself lacks. */
-function forPapers(records: Records, claim: Row): Row {
+function documentData(records: Records, claim: Row): Row {
   const nameOf = (number: unknown) =>
     records.first('oxygen_devices', { oxy_number: number || null })?.oxy_name ?? ''
   return {
@@ -52,7 +52,7 @@ function claimsOfOrder(call: Call): Row {
   const order = records.get('orders', call.input.order_id)
   const data = records
     .list('oxygen_claims', { order_id: order?.num ?? null }, { sort: 'num desc' })
-    .map((claim) => ({ ...forPapers(records, claim), ...claim }))
+    .map((claim) => ({ ...documentData(records, claim), ...claim }))
   if (!order) return { data, ...customerFacts(records) }
   const lines = records
     .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
@@ -70,7 +70,7 @@ function claimsOfOrder(call: Call): Row {
       kind: productKind,
       returnDate,
     })),
-    ...(data.length ? {} : { patientInfo: recordToBe(records, order) }),
+    ...(data.length ? {} : { patientInfo: firstClaimDefaults(records, order) }),
   }
 }
 
@@ -113,7 +113,7 @@ function board({ records }: Call): Row {
 function claimWithDevices({ records, input }: Call): Row {
   const claim = records.get('oxygen_claims', input.num)
   if (!claim) return { data: null }
-  const known = forPapers(records, claim)
+  const known = documentData(records, claim)
   return { data: { model_name: known.home_product_name || known.mobile_product_name, ...known, ...claim } }
 }
 
@@ -129,7 +129,7 @@ const documentFields = ['tax_invoice', 'cash_receipt'].flatMap((name) =>
 )
 
 /** Documents issued to a patient for the period of a claim at the insurer. */
-function papersOfPatient({ records, input }: Call): Row {
+function documentsOfPatient({ records, input }: Call): Row {
   const birth = digitsOf(input.birth6)
   const name = String(input.patient_name ?? '').trim()
   const [start, end] = [
@@ -182,7 +182,7 @@ export const oxygenRoutes: Route[] = [
   { on: 'GET /getOxygenClaimDataById/:num', run: claimWithDevices },
   { on: 'GET /getAllOxygenPatients', run: board },
   { on: 'GET /getClaimOxygenDataList', list: 'oxygen_claims', sort: 'num desc' },
-  { on: 'GET /getOxygenTaxDataByPatientInfo', run: papersOfPatient },
+  { on: 'GET /getOxygenTaxDataByPatientInfo', run: documentsOfPatient },
   {
     on: 'GET /oxygenSuspension/:orderId',
     list: 'claim_suspensions',

@@ -5,7 +5,7 @@ import { claimGroupRoutes } from './groups'
 import { insurerRowRoutes } from './insurer-rows'
 import { issuedDocumentRoutes } from './issued-documents'
 import { oxygenRoutes } from './oxygen'
-import { readingRoutes } from './readings'
+import { ocrRoutes } from './ocr'
 import { stageRoutes } from './stages'
 
 const failures = 'automation_failures'
@@ -45,5 +45,5 @@ export const claimRoutes: Route[] = [
   ...failureRoutes,
   ...issuedDocumentRoutes,
   ...insurerRowRoutes,
-  ...readingRoutes,
+  ...ocrRoutes,
 ]

@@ -13,13 +13,19 @@ const claimTables: Record<ClaimKind, string> = {
 
 const DONE = '청구완료'
 
-const UNDER_WAY = '청구진행중'
+const IN_PROGRESS = '청구진행중'
 
 /**
  * Changes the stage of a claim. When all claims of an order are complete, the order shows it, and the reply contains
  * the order for other screens. Reopening a claim changes the order back. A complete claim resolves earlier rejections.
  */
-function bringTo(call: Call, kind: ClaimKind, claim: Row, status: string, completed?: string | null): Row {
+function changeStage(
+  call: Call,
+  kind: ClaimKind,
+  claim: Row,
+  status: string,
+  completed?: string | null,
+): Row {
   const { records } = call
   const isDone = status === DONE
   const table = claimTables[kind]
@@ -38,7 +44,7 @@ function bringTo(call: Call, kind: ClaimKind, claim: Row, status: string, comple
   }
   const isTakenBack = !isDone && claim.status === DONE
   if (order && isTakenBack && order.claim_display_status === DONE)
-    records.change('orders', order.num, { claim_display_status: UNDER_WAY })
+    records.change('orders', order.num, { claim_display_status: IN_PROGRESS })
   return { allCompleted, updatedOrderIds: order && allCompleted ? [order.num] : [] }
 }
 
@@ -54,7 +60,7 @@ const setStage =
       isUndated && status === DONE ? dayText() : date === undefined ? undefined : plainDay(date)
     return {
       message: '청구 단계가 변경되었습니다.',
-      data: bringTo(call, kind, claim, status, completed),
+      data: changeStage(call, kind, claim, status, completed),
     }
   }
 
@@ -72,7 +78,7 @@ function confirmStep(call: Call): Row {
   const next: string = nextStages[step] ?? refuse(400, '알 수 없는 청구 단계입니다.')
   // A request that is repeated after a lost response must not move the claim back.
   const isAhead = stages.indexOf(claim.status) > stages.indexOf(next)
-  const answer = isAhead ? {} : bringTo(call, kind, claim, next, next === DONE ? dayText() : undefined)
+  const answer = isAhead ? {} : changeStage(call, kind, claim, next, next === DONE ? dayText() : undefined)
   // The request may contain the number of a return, so the claim's own order comes first.
   const order = call.records.get('orders', claim.order_id ?? order_id)
   if (next === DONE && order) call.records.change('orders', order.num, { claim_display_status: DONE })

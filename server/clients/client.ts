@@ -1,6 +1,6 @@
 import { plainName, wholeNumber } from '@bridge/imports/person'
 import { type Records, type Row } from '../engine'
-import { keepBasicRecipient } from '../effects/basic-recipients'
+import { syncBasicRecipient } from '../effects/basic-recipients'
 import { clientOf, findClient, ordersOf } from '../effects/clients'
 
 /** The client with the same name and the same complete number. */
@@ -10,7 +10,7 @@ export function registered(records: Records, { name, number }: Row, exceptId?: u
 
 export function addClient(records: Records, fields: Row): Row {
   const client = records.add('clients', { ...fields, name: String(fields.name).trim() })
-  keepBasicRecipient(records, client)
+  syncBasicRecipient(records, client)
   return client
 }
 
@@ -30,7 +30,7 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
     sub_type: isKept || isKnown ? sub_type : '일반',
   })
   if (!client) return
-  keepBasicRecipient(records, client)
+  syncBasicRecipient(records, client)
   // Orders of a client without a number are found by telephone.
   for (const order of orders) {
     if (client.phone1 && clientOf(records, order)?.id !== id)

@@ -70,7 +70,8 @@ function clientJudge(records: Records) {
       careNumber(fields.number) !== careNumber(same.number) &&
       wholeNumber(fields.number) &&
       wholeNumber(same.number)
-    if (same && !isOtherCard) return { outcome: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
+    if (same && !isOtherCard)
+      return { outcome: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
     if (sameNumber) {
       return {
         outcome: 'nameMismatch',
@@ -108,7 +109,8 @@ function preview({ records, input }: Call): Row {
     const { outcome, reason, known, changes } = fault
       ? { outcome: 'invalid' as const, reason: fault, known: undefined, changes: {} }
       : judge(fields)
-    if (outcome !== 'invalid' && outcome !== 'skip') note({ id: `row ${rowIndex}`, ...known, ...changes }, known)
+    if (outcome !== 'invalid' && outcome !== 'skip')
+      note({ id: `row ${rowIndex}`, ...known, ...changes }, known)
     const { name, number, phone1, address, customer_type, sub_type } = fields
     return { outcome, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
   })

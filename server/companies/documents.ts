@@ -33,7 +33,7 @@ function removeImage(call: Call): Row {
 }
 
 /** Company documents for claims of assistive devices. */
-function papers(call: Call): Row {
+function listDocuments(call: Call): Row {
   const data = call.files.list('company paper', call.company).map(({ key, name, url, size }) => ({
     key,
     original_name: name,
@@ -45,7 +45,7 @@ function papers(call: Call): Row {
   return { data }
 }
 
-function uploadPaper(call: Call): Row {
+function uploadDocument(call: Call): Row {
   const file = uploadedFile(
     call,
     /^(image\/(png|jpeg)|application\/pdf)$/,
@@ -55,7 +55,7 @@ function uploadPaper(call: Call): Row {
   return { message: '문서가 업로드되었습니다.' }
 }
 
-function removePaper(call: Call): Row {
+function removeDocument(call: Call): Row {
   const paper = call.files.get(call.input.key)
   if (paper?.kind !== 'company paper') refuse(404, '문서를 찾을 수 없습니다.')
   call.files.remove(paper.key)
@@ -66,7 +66,7 @@ export const companyDocumentRoutes: Route[] = [
   { on: 'GET /getCompanyImage/:companykey/:imageType', run: companyImage },
   { on: 'POST /uploadCompanyImage', run: uploadImage, for: 'administrators' },
   { on: 'DELETE /deleteCompanyImage/:companykey/:imageType', run: removeImage, for: 'administrators' },
-  { on: 'GET /getAssistiveDocuments/:companykey', run: papers },
-  { on: 'POST /uploadAssistiveDocument', run: uploadPaper, for: 'administrators' },
-  { on: 'POST /deleteAssistiveDocument', run: removePaper, for: 'administrators' },
+  { on: 'GET /getAssistiveDocuments/:companykey', run: listDocuments },
+  { on: 'POST /uploadAssistiveDocument', run: uploadDocument, for: 'administrators' },
+  { on: 'POST /deleteAssistiveDocument', run: removeDocument, for: 'administrators' },
 ]

@@ -13,14 +13,14 @@ function offices(allRecords: Records): Row[] {
 }
 
 /** Known names after a super-administrator renames the firm. A name of another manufacturer stays with that one. */
-export function namesWith(allRecords: Records, firm: Row, name: string): string[] {
+export function knownNamesAfterRename(allRecords: Records, firm: Row, name: string): string[] {
   const others = offices(allRecords).filter(({ num }) => num !== firm.num)
   const taken = others.flatMap(knownNames)
   return [...new Set([...knownNames(firm), ...(taken.includes(name) ? [] : [name])])]
 }
 
 /** Known names of a new office. It takes the name from an office that was registered under a different one. */
-export function namesOfNew(allRecords: Records, name: string): string[] {
+export function knownNamesOfNewOffice(allRecords: Records, name: string): string[] {
   const holders = offices(allRecords).filter((firm) => knownNames(firm).includes(name))
   if (holders.some((firm) => knownNames(firm)[0] === name)) return []
   for (const firm of holders)

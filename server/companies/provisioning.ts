@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { hashPassword, refuse, type Call, type Route, type Row } from '../engine'
-import { namesOfNew } from './names'
+import { knownNamesOfNewOffice } from './names'
 
 const features = ['diabetes', 'assistive', 'virtual_account']
 
@@ -14,7 +14,7 @@ function registerOffice({ allRecords, input }: Call): Row {
   if (!userId || /\s/.test(userId)) refuse(400, '로그인 아이디를 확인해주세요.')
   if (allRecords.first('staff', { userId })) refuse(409, '이미 사용 중인 아이디입니다.')
   const { name, ceo_name, phone, bnum, status = 200 } = input
-  const known_names = namesOfNew(allRecords, name)
+  const known_names = knownNamesOfNewOffice(allRecords, name)
   const company = allRecords.add('companies', { name, known_names, ceo_name, phone, bnum, status })
   const initialPassword = String(randomInt(100_000_000)).padStart(8, '0')
   allRecords.of(company.num).add('staff', {

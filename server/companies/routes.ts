@@ -9,7 +9,7 @@ import {
   type Row,
 } from '../engine'
 import { companyDocumentRoutes } from './documents'
-import { namesWith } from './names'
+import { knownNamesAfterRename } from './names'
 import { provisioningRoutes } from './provisioning'
 import { sharingRoutes } from './sharing'
 
@@ -44,7 +44,7 @@ function changeCompany(call: Call): Row {
   if ('name' in fields && !String(fields.name ?? '').trim()) refuse(400, '거래처명을 입력해주세요.')
   // Saving another field does not confirm a name that the firm chose itself.
   const isRenamed = user.superadmin && fields.name && fields.name !== firm.name
-  const renamed = isRenamed ? { known_names: namesWith(allRecords, firm, fields.name) } : {}
+  const renamed = isRenamed ? { known_names: knownNamesAfterRename(allRecords, firm, fields.name) } : {}
   allRecords.change('companies', company, { ...fields, ...renamed })
   return { message: '회사 정보가 수정되었습니다.' }
 }

@@ -1,7 +1,7 @@
 import { digitsOf, refuse, type Call, type Records, type Route, type Row } from '../engine'
 
 /** Finds a request between two companies, in either direction. */
-function between(records: Records, one: number, other: number, status: string): Row | undefined {
+function findRequest(records: Records, one: number, other: number, status: string): Row | undefined {
   return (
     records.first('company_shares', { status, requester: one, target: other }) ??
     records.first('company_shares', { status, requester: other, target: one })
@@ -9,8 +9,8 @@ function between(records: Records, one: number, other: number, status: string): 
 }
 
 /** Users of each company may then work in the other. */
-export function shareData(records: Records, one: number, other: number): boolean {
-  return Boolean(between(records, one, other, 'approved'))
+export function isDataShared(records: Records, one: number, other: number): boolean {
+  return Boolean(findRequest(records, one, other, 'approved'))
 }
 
 function sharedCompanies(call: Call): Row {
@@ -53,9 +53,9 @@ function requestSharing({ allRecords, company, input }: Call): Row {
   if (!text || !others.length) refuse(404, '일치하는 업체를 찾을 수 없습니다.')
   if (others.length > 1) refuse(409, '같은 이름의 업체가 여러 곳입니다. 사업자등록번호로 요청해주세요.')
   const target = others[0].num
-  if (shareData(allRecords, company, target))
+  if (isDataShared(allRecords, company, target))
     return { data: { isAlreadyShared: true, isAlreadyPending: false } }
-  if (between(allRecords, company, target, 'waiting'))
+  if (findRequest(allRecords, company, target, 'waiting'))
     return { data: { isAlreadyShared: false, isAlreadyPending: true } }
   allRecords.remove('company_shares', { requester: company, target, status: 'rejected' })
   allRecords.add('company_shares', { requester: company, target, status: 'waiting' })
@@ -65,7 +65,7 @@ function requestSharing({ allRecords, company, input }: Call): Row {
   }
 }
 
-const answer = (status: string, message: string) => (call: Call) => {
+const answerRequest = (status: string, message: string) => (call: Call) => {
   const request = call.allRecords.get('company_shares', call.input.request_num)
   if (request?.target !== call.company || request.status !== 'waiting')
     refuse(404, '공유 요청을 찾을 수 없습니다.')
@@ -85,7 +85,7 @@ function withdrawRequest({ allRecords, company, input }: Call): Row {
 }
 
 function endSharing({ allRecords, company, input }: Call): Row {
-  const share = between(allRecords, company, Number(input.id), 'approved')
+  const share = findRequest(allRecords, company, Number(input.id), 'approved')
   if (!share) refuse(404, '공유 업체를 찾을 수 없습니다.')
   allRecords.remove('company_shares', { num: share.num })
   return { message: '공유업체가 삭제되었습니다.' }
@@ -97,12 +97,12 @@ export const sharingRoutes: Route[] = [
   { on: 'POST /registerSharedCompany', run: requestSharing, for: 'administrators' },
   {
     on: 'POST /approveShareRequest',
-    run: answer('approved', '공유 요청을 승인했습니다.'),
+    run: answerRequest('approved', '공유 요청을 승인했습니다.'),
     for: 'administrators',
   },
   {
     on: 'POST /rejectShareRequest',
-    run: answer('rejected', '공유 요청을 거절했습니다.'),
+    run: answerRequest('rejected', '공유 요청을 거절했습니다.'),
     for: 'administrators',
   },
   { on: 'POST /deleteShareRequest', run: withdrawRequest, for: 'administrators' },

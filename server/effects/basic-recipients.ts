@@ -6,7 +6,7 @@ const isBasicRecipient = (client: Row) => client.customer_type === '산소' && c
  * Lists the client as a basic recipient, or ends the entry. Entries are kept: a client who becomes a recipient again
  * has the same institutions and account.
  */
-export function keepBasicRecipient(records: Records, client: Row): void {
+export function syncBasicRecipient(records: Records, client: Row): void {
   const entry = records.first('basic_recipients', { client_id: client.id })
   const now = { patient_name: client.name, ended: Number(!isBasicRecipient(client)) }
   if (entry) records.change('basic_recipients', entry.num, now)

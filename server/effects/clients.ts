@@ -23,16 +23,16 @@ export const findClient = (records: Records, person: PersonRecord, exceptId?: un
   peopleAmong(clientsLike(records, person).filter(({ id }) => id !== exceptId)).find(person)
 
 /** Orders keep the old name after a correction, so an equal number is enough. */
-const certain = ({ same, sameNumber }: FoundPerson<Row>) => same ?? sameNumber
+const certainMatch = ({ same, sameNumber }: FoundPerson<Row>) => same ?? sameNumber
 
 /** The client of an order; undefined if several people are possible. */
 export const clientOf = (records: Records, order: PersonRecord): Row | undefined =>
-  certain(findClient(records, order))
+  certainMatch(findClient(records, order))
 
 /** Like `clientOf`, for many orders: `const clientFor = clientsFor(records)`, then `clientFor(order)?.sub_type`. */
 export function clientsFor(records: Records): (order: PersonRecord) => Row | undefined {
   const people = peopleAmong(records.list('clients'))
-  return (order) => certain(people.find(order))
+  return (order) => certainMatch(people.find(order))
 }
 
 /** SQL column with the customer of a joined order, for `withClients`. */

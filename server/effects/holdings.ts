@@ -111,7 +111,7 @@ function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: nu
   const elsewhere = wanted.filter(({ unit }) => isRented(unit) && !orders.includes(unit.order_id))
   if (elsewhere.length) refuse(409, elsewhere.map(({ unit }) => rentedSentence(unit)).join(' '))
 
-  const tell = (unit: Row, event: DeviceEvent, order: Row) =>
+  const log = (unit: Row, event: DeviceEvent, order: Row) =>
     addHistory(scope, unit.oxy_number, event, {
       customer: order.name,
       rental: order.rental_id,
@@ -122,14 +122,14 @@ function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: nu
     const unit = unitOf(records, number)
     if (!unit || !orders.includes(unit.order_id) || after.units.has(number)) continue
     setUnitState(records, number, null)
-    tell(unit, back, order)
+    log(unit, back, order)
   }
   for (const { unit, order } of wanted) {
     setUnitState(records, unit.oxy_number, order)
     const held = before.units.get(unit.oxy_number)
     if (held && !isOtherCustomer(held, order)) continue
-    if (held) tell(unit, back, held)
-    tell(unit, out, order)
+    if (held) log(unit, back, held)
+    log(unit, out, order)
   }
 }
 

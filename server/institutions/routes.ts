@@ -49,7 +49,7 @@ function list(call: Call): Row {
 }
 
 /** All companies use the operator's list, so guests must not change it. */
-function keepFromGuests(call: Call): void {
+function refuseGuests(call: Call): void {
   if (call.company === OPERATOR && !isOperator(call))
     refuse(403, '운영사만 공유 거래처를 변경할 수 있습니다.')
 }
@@ -174,9 +174,9 @@ export const institutionRoutes: Route[] = [
   },
   { on: 'POST /addCompanyType', run: addType, for: 'administrators' },
   { on: 'DELETE /deleteCompanyType/:num', run: removeType, for: 'administrators' },
-  { on: 'POST /registerClient', run: register, before: keepFromGuests },
+  { on: 'POST /registerClient', run: register, before: refuseGuests },
   { on: 'POST /updateFavorite/:companyId', run: toggleFavorite },
-  { on: 'DELETE /deleteCompany', run: remove, before: keepFromGuests },
+  { on: 'DELETE /deleteCompany', run: remove, before: refuseGuests },
   { on: 'GET /getBusinessLicense/:companyId', run: license },
   {
     on: 'GET /getLastUpdateDate',
@@ -196,5 +196,5 @@ export const institutionRoutes: Route[] = [
     for: 'operator administrators',
   },
   { on: 'GET /downloadCompanyExcelTemplate', run: template, for: 'everybody' },
-  { on: 'POST /uploadCompanyExcel', run: upload, before: keepFromGuests },
+  { on: 'POST /uploadCompanyExcel', run: upload, before: refuseGuests },
 ]

@@ -38,8 +38,8 @@ function save(call: Call): Row {
   // The client may have been deleted meanwhile.
   if (!records.get('clients', record.recipient_id)) delete record.recipient_id
   const person = { name: record.name, number: record.resident_number, phone: record.phone }
-  const isKnowable = wholeNumber(person.number) || digitsOf(person.phone)
-  if (record.is_new && isKnowable && !clientOf(records, person)) {
+  const isIdentifiable = wholeNumber(person.number) || digitsOf(person.phone)
+  if (record.is_new && isIdentifiable && !clientOf(records, person)) {
     const client = addClient(records, {
       name: record.name,
       number: record.resident_number,

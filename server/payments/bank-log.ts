@@ -1,5 +1,5 @@
 import { digitsOf, refuse, type Call, type Route, type Row } from '../engine'
-import { pageAddress } from '../relays/pages'
+import { pageUrl } from '../relays/pages'
 
 const connection = (call: Call) => call.records.first('service_connections', { apiType: 'barobill' })
 
@@ -112,7 +112,7 @@ function addAccount({ records, sent }: Call): Row {
   return { message: '계좌가 등록되었습니다.' }
 }
 
-const listPage = (call: Call) => ({ data: { url: pageAddress(call, 'documents') } })
+const listPage = (call: Call) => ({ data: { url: pageUrl(call, 'documents') } })
 
 export const bankLogRoutes: Route[] = [
   { on: 'GET /barobill/getBarobillInfo', run: info },

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { dayText, digitsOf, refuse, unwrapped, type Call, type Route, type Row, type Scope } from '../engine'
 import { sendOut } from './journal'
-import { pageAddress } from './pages'
+import { pageUrl } from './pages'
 
 type Kind = 'taxinvoice' | 'cashbill' | 'statement'
 
@@ -45,7 +45,7 @@ function cancelDocument({ records }: Scope, { id, record }: Row): void {
   records.change('e_documents', id, { state: 'cancelled', record: { ...record, stateCode: '400' } })
 }
 
-function tell(call: Call, kind: Kind, record: Row, text: string): void {
+function notifyReceiver(call: Call, kind: Kind, record: Row, text: string): void {
   const { invoiceeCorpNum, receiverHP, identityNum, invoiceeCorpName, receiverCorpName, customerName } =
     record
   const receiver = invoiceeCorpNum ?? receiverHP ?? identityNum ?? ''
@@ -55,7 +55,7 @@ function tell(call: Call, kind: Kind, record: Row, text: string): void {
 
 const issue = (kind: Kind, field: string) => (call: Call) => {
   const data = issueDocument(call, kind, call.sent[field] ?? {})
-  tell(call, kind, data, '발행')
+  notifyReceiver(call, kind, data, '발행')
   return { code: 1, message: '발행되었습니다.', data }
 }
 
@@ -75,7 +75,7 @@ function sendToTaxOffice(call: Call): Row {
   const document = findDocument(call, 'taxinvoice', call.sent.mgtKey)
   if (!document) refuse(404, '세금계산서를 찾을 수 없습니다.')
   call.records.change('e_documents', document.id, { reported: 1 })
-  tell(call, 'taxinvoice', document.record, '국세청 전송')
+  notifyReceiver(call, 'taxinvoice', document.record, '국세청 전송')
   return { code: 1, message: '전송되었습니다.' }
 }
 
@@ -88,7 +88,7 @@ function cancelTaxInvoice(call: Call): Row {
     refuse(400, message, { popbillError: { code: -11002030, message } })
   }
   cancelDocument(call, document)
-  tell(call, 'taxinvoice', document.record, '발행 취소')
+  notifyReceiver(call, 'taxinvoice', document.record, '발행 취소')
   return { code: 1, message: '발행이 취소되었습니다.' }
 }
 
@@ -98,17 +98,17 @@ function cancelCashReceipt(call: Call): Row {
   const original = receipts.find(({ record }) => record.confirmNum === orgConfirmNum)
   if (!original) refuse(404, '취소할 현금영수증을 찾을 수 없습니다.')
   cancelDocument(call, original)
-  tell(call, 'cashbill', original.record, '발행 취소')
+  notifyReceiver(call, 'cashbill', original.record, '발행 취소')
   return { code: 1, message: '취소되었습니다.', data: { mgtKey } }
 }
 
-const address =
+const documentUrl =
   (kind?: Kind) =>
   (call: Call): Row => {
     const keys = [call.sent.mgtKey, ...(call.sent.mgtKeyList ?? [])].filter(Boolean)
     const ids = kind ? keys.flatMap((key) => findDocument(call, kind, key)?.id ?? []) : []
     if (keys.length && !ids.length) refuse(404, '문서를 찾을 수 없습니다.')
-    const url = pageAddress(call, 'documents', ids)
+    const url = pageUrl(call, 'documents', ids)
     return { code: 1, url, data: { url } }
   }
 
@@ -124,7 +124,7 @@ const submitBulk = (kind: 'taxinvoice' | 'cashbill', field: string) => (call: Ca
       return { ...document, mgtKey, code: -11000005, message: '이미 사용된 문서번호입니다.' }
     }
     const record = issueDocument(call, kind, document)
-    tell(call, kind, record, '발행')
+    notifyReceiver(call, kind, record, '발행')
     return { ...document, ...record, code: 1, message: '성공' }
   })
   records.save('bulk_submissions', { submit_id: submitID }, { results })
@@ -140,7 +140,7 @@ const bulkResult = (kind: 'taxinvoice' | 'cashbill') => (call: Call) => {
     results.filter(({ code }) => code === 1),
     results.filter(({ code }) => code !== 1),
   ]
-  for (const record of issued) noteOnClaim(call, kind, record, record)
+  for (const record of issued) writeToClaim(call, kind, record, record)
   return {
     processing: false,
     message: `${issued.length}건이 발행되었습니다.`,
@@ -157,7 +157,7 @@ const claimTables: Record<string, string> = {
   assistance: 'assistance_claims',
 }
 
-function noteOnClaim(call: Call, kind: Kind, document: Row, record: Row): void {
+function writeToClaim(call: Call, kind: Kind, document: Row, record: Row): void {
   const table = claimTables[document._claimType ?? call.sent.claimType] ?? 'oxygen_claims'
   const date = String(record.writeDate).replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
   const amount = String(record.totalAmount ?? '')
@@ -186,7 +186,7 @@ function noteOnClaim(call: Call, kind: Kind, document: Row, record: Row): void {
   call.records.change(table, document._oxygenDataId, fields)
 }
 
-function askBulk({ records, sent }: Call): Row {
+function bulkStatus({ records, sent }: Call): Row {
   const submission = records.first('bulk_submissions', { submit_id: sent.submitID ?? '' })
   if (!submission) refuse(404, '제출 내역을 찾을 수 없습니다.')
   const { created_at, updated_at, results = [] } = submission
@@ -203,23 +203,27 @@ const plainRoutes: Route[] = [
     run: sendToTaxOffice,
   },
   { on: 'POST /popbill/taxinvoice/cancelIssue', run: cancelTaxInvoice },
-  { on: 'GET /popbill/taxinvoice/getPopUpURL', run: address('taxinvoice') },
-  { on: 'POST /popbill/taxinvoice/getMassPrintURL', required: ['mgtKeyList[]'], run: address('taxinvoice') },
-  { on: 'GET /popbill/taxinvoice/getURL', run: address() },
+  { on: 'GET /popbill/taxinvoice/getPopUpURL', run: documentUrl('taxinvoice') },
+  {
+    on: 'POST /popbill/taxinvoice/getMassPrintURL',
+    required: ['mgtKeyList[]'],
+    run: documentUrl('taxinvoice'),
+  },
+  { on: 'GET /popbill/taxinvoice/getURL', run: documentUrl() },
   { on: 'POST /popbill/taxinvoice/bulkSubmit', run: submitBulk('taxinvoice', 'invoices') },
   {
     on: 'POST /popbill/taxinvoice/processBulkResult',
     required: ['submitID', 'documents[]'],
     run: bulkResult('taxinvoice'),
   },
-  { on: 'GET /popbill/taxinvoice/getBulkResult', run: askBulk },
+  { on: 'GET /popbill/taxinvoice/getBulkResult', run: bulkStatus },
   { on: 'POST /popbill/cashbill/registIssueCashReceipt', run: issue('cashbill', 'cashReceiptData') },
   { on: 'GET /popbill/cashbill/getDetailInfo', run: detail('cashbill') },
   { on: 'POST /popbill/cashbill/getInfos', required: ['mgtKeyList[]'], run: infos('cashbill') },
   { on: 'POST /popbill/cashbill/cancelIssue', run: cancelCashReceipt },
-  { on: 'GET /popbill/cashbill/getPopUpURL', run: address('cashbill') },
-  { on: 'GET /popbill/cashbill/getPrintURL', run: address('cashbill') },
-  { on: 'GET /popbill/cashbill/getURL', run: address() },
+  { on: 'GET /popbill/cashbill/getPopUpURL', run: documentUrl('cashbill') },
+  { on: 'GET /popbill/cashbill/getPrintURL', run: documentUrl('cashbill') },
+  { on: 'GET /popbill/cashbill/getURL', run: documentUrl() },
   { on: 'POST /popbill/cashbill/bulkSubmit', run: submitBulk('cashbill', 'cashReceipts') },
   {
     on: 'POST /popbill/cashbill/processBulkResult',
@@ -228,12 +232,16 @@ const plainRoutes: Route[] = [
   },
   { on: 'POST /popbill/statement/registIssueStatement', run: issue('statement', 'statementData') },
   { on: 'POST /popbill/statement/getInfos', required: ['mgtKeyList[]'], run: infos('statement') },
-  { on: 'GET /popbill/statement/getPopUpURL', run: address('statement') },
-  { on: 'POST /popbill/statement/getMassPrintURL', required: ['mgtKeyList[]'], run: address('statement') },
-  { on: 'GET /popbill/statement/getURL', run: address() },
+  { on: 'GET /popbill/statement/getPopUpURL', run: documentUrl('statement') },
+  {
+    on: 'POST /popbill/statement/getMassPrintURL',
+    required: ['mgtKeyList[]'],
+    run: documentUrl('statement'),
+  },
+  { on: 'GET /popbill/statement/getURL', run: documentUrl() },
   { on: 'GET /popbill/point/info', answer: { data: { remainPoint: 1_000_000, unitCost: 100 } } },
-  { on: 'GET /popbill/point/chargeURL', run: address() },
-  { on: 'GET /popbill/getAccessURL', run: address() },
+  { on: 'GET /popbill/point/chargeURL', run: documentUrl() },
+  { on: 'GET /popbill/getAccessURL', run: documentUrl() },
 ]
 
 export const eDocumentRoutes: Route[] = [

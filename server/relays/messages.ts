@@ -2,7 +2,7 @@ import { digitsOf, refuse, unwrapped, type Call, type Route, type Row, type Uplo
 import { branchRoutes } from './branches'
 import { checkIssuer } from './e-documents'
 import { sendOut, type Channel } from './journal'
-import { pageAddress } from './pages'
+import { pageUrl } from './pages'
 
 /** Requests with files contain the other fields as JSON in `form`. */
 function formOf({ sent }: Call): Row {
@@ -71,7 +71,7 @@ function addAddress({ records, input }: Call): Row {
   return { data: records.add('fax_addresses', { name, fax_number }) }
 }
 
-const sentList = (kind: string) => (call: Call) => ({ code: 1, url: pageAddress(call, kind) })
+const sentList = (kind: string) => (call: Call) => ({ code: 1, url: pageUrl(call, kind) })
 
 export const messageRoutes: Route[] = [
   { on: 'POST /popbill/sms/sendSMS', run: send('sms'), before: checkIssuer },

@@ -20,7 +20,7 @@ const style = `
   th { background: #f1f5f9; font-weight: 600; white-space: nowrap; }
   td.amount { text-align: right; font-variant-numeric: tabular-nums; }`
 
-function lines(details: Row[]): string {
+function lineTable(details: Row[]): string {
   const rows = details.map(
     (line) =>
       `<tr><td>${escapeHtml(line.itemName)}</td><td>${escapeHtml(line.spec)}</td>` +
@@ -33,7 +33,7 @@ function lines(details: Row[]): string {
   return `<table><tr>${head}</tr>${rows.join('')}</table>`
 }
 
-function whole({ kind, record }: Row): string {
+function documentHtml({ kind, record }: Row): string {
   const facts: [string, unknown][] = [
     ['승인번호', record.ntsConfirmNum ?? record.confirmNum ?? record.documentNum],
     ['작성일자', record.writeDate ?? record.tradeDate],
@@ -45,7 +45,7 @@ function whole({ kind, record }: Row): string {
   const rows = facts
     .filter(([, value]) => value)
     .map(([name, value]) => `<tr><th>${name}</th><td>${escapeHtml(value)}</td></tr>`)
-  return `<article><h1>${titles[kind]}</h1><table>${rows.join('')}</table>${lines(record.detailList ?? [])}</article>`
+  return `<article><h1>${titles[kind]}</h1><table>${rows.join('')}</table>${lineTable(record.detailList ?? [])}</article>`
 }
 
 function overview(documents: Row[]): string {
@@ -76,7 +76,7 @@ const page = (body: string) =>
 /**
  * URL of a page that opens without a session for ten minutes: the given documents, the document box, or sent messages.
  */
-export function pageAddress(call: Call, kind: string, ids: number[] = []): string {
+export function pageUrl(call: Call, kind: string, ids: number[] = []): string {
   const proof = call.tokens.sign(
     { user_num: 0, role: '', companykey: call.company, page: { kind, ids } },
     600,
@@ -94,7 +94,7 @@ function show(call: Call): Reply {
     kind !== 'documents'
       ? messageList(records.list('journal', { kind: kind.split(',') }, latest))
       : ids.length
-        ? records.list('e_documents', { id: ids }).map(whole).join('')
+        ? records.list('e_documents', { id: ids }).map(documentHtml).join('')
         : overview(records.list('e_documents', { state: 'issued' }, latest))
   return new Reply(page(body), { type: 'text/html; charset=utf-8' })
 }

@@ -9,12 +9,12 @@ import {
   type Route,
   type Row,
 } from '../engine'
-import { shareData } from '../companies/sharing'
+import { isDataShared } from '../companies/sharing'
 import { accountRecoveryRoutes } from './account-recovery'
 import { userInfo, userOf } from './user'
 
 /** Response of every way to sign in. */
-function session(call: Call, account: Row, company: number | null): Row {
+function openSession(call: Call, account: Row, company: number | null): Row {
   const claims = {
     user_num: account.id,
     role: account.role,
@@ -41,7 +41,7 @@ function login(call: Call): Row {
   if (company && Number(company.status) !== 200) {
     refuse(403, '이용이 중지된 업체입니다. 관리자에게 문의해주세요.', { code: 'COMPANY_SUSPENDED' })
   }
-  return session(call, account, account.companykey ?? null)
+  return openSession(call, account, account.companykey ?? null)
 }
 
 /** Otherwise a leaked token would work until it expires. */
@@ -58,17 +58,17 @@ function logout({ allRecords, user }: Call): Row {
 function switchCompany(call: Call): Row {
   const target = Number(call.input.target_company_key)
   const { home, superadmin, num } = call.user
-  if (!superadmin && target !== home && !(home && shareData(call.allRecords, home, target))) {
+  if (!superadmin && target !== home && !(home && isDataShared(call.allRecords, home, target))) {
     refuse(403, '공유된 업체가 아닙니다.')
   }
   if (!call.allRecords.get('companies', target)) refuse(404, '업체를 찾을 수 없습니다.')
-  return session(call, call.allRecords.get('staff', num)!, target)
+  return openSession(call, call.allRecords.get('staff', num)!, target)
 }
 
 function enterCompany(call: Call): Row {
   const target = Number(call.input.target_company_key)
   if (!call.allRecords.get('companies', target)) refuse(404, '업체를 찾을 수 없습니다.')
-  return session(call, call.allRecords.get('staff', call.user.num)!, target)
+  return openSession(call, call.allRecords.get('staff', call.user.num)!, target)
 }
 
 const kakaoRefusal = {
@@ -83,7 +83,7 @@ export const sessionRoutes: Route[] = [
   { on: 'POST /logout', run: logout, for: 'everybody' },
   {
     on: 'POST /refreshToken',
-    run: (call) => session(call, call.allRecords.get('staff', call.user.num)!, call.company || null),
+    run: (call) => openSession(call, call.allRecords.get('staff', call.user.num)!, call.company || null),
     otherCompany: true,
   },
   { on: 'POST /forceLogin', run: login, for: 'everybody' },

@@ -1,4 +1,4 @@
-import { shareData } from '../companies/sharing'
+import { isDataShared } from '../companies/sharing'
 import { passwordFingerprint, type Claims, type Records, type Row, type Scope, type User } from '../engine'
 
 /** The user of a session. Guests of another company are plain users there, whatever their role at home. */
@@ -12,7 +12,11 @@ export function userOf(
   const superadmin = account.role === 'superadmin'
   const home = account.companykey ?? null
   // A guest's session ends with the sharing.
-  if (!superadmin && companykey !== home && !(companykey && home && shareData(records, home, companykey))) {
+  if (
+    !superadmin &&
+    companykey !== home &&
+    !(companykey && home && isDataShared(records, home, companykey))
+  ) {
     return undefined
   }
   const role = superadmin

@@ -14,9 +14,9 @@ const accountFields = ['userId', 'name', 'department', 'email', 'phone']
 const privateFields = ['bank_name', 'bank_number', 'bank_username', 'resident_number']
 /** Name and phone allow a password reset, so only administrators read the contacts of others. */
 const contactFields = ['phone', 'email']
-const administrators = ['admin', 'master', 'manufacturer']
+const administratorRoles = ['admin', 'master', 'manufacturer']
 /** Roles that can manage the company in the app. */
-const managing = ['admin', 'manufacturer']
+const managerRoles = ['admin', 'manufacturer']
 
 function staffList(call: Call): Row {
   const search = { text: call.input.search, in: ['name', 'userId', 'department'] }
@@ -62,8 +62,8 @@ function changeAccount(call: Call): Row {
 
 /** A company without an administrator could no longer be managed. */
 function keepOneAdministrator(call: Call, account: Row): void {
-  const others = call.records.count('staff', { role: managing, id: { not: account.id } })
-  if (administrators.includes(account.role) && !others) {
+  const others = call.records.count('staff', { role: managerRoles, id: { not: account.id } })
+  if (administratorRoles.includes(account.role) && !others) {
     refuse(409, '마지막 관리자입니다. 다른 담당자에게 관리자 권한을 먼저 부여해주세요.')
   }
 }

@@ -3,7 +3,7 @@ import { dayText, refuse, type Call, type Route, type Row } from '../engine'
 const fields = (values: Row) =>
   Object.entries(values).map(([name, inferText]) => ({ name, inferText: String(inferText) }))
 
-const issued = () => dayText(new Date(), -3)
+const issueDay = () => dayText(new Date(), -3)
 
 function oxygenPrescription(): Row {
   const flags = (name: string, count: number, found: number) =>
@@ -12,8 +12,8 @@ function oxygenPrescription(): Row {
     )
   return {
     data: fields({
-      '처방전 발행일': issued(),
-      '산소치료 처방기간': `${issued()} ~ ${dayText(new Date(), 361)}`,
+      '처방전 발행일': issueDay(),
+      '산소치료 처방기간': `${issueDay()} ~ ${dayText(new Date(), 361)}`,
       상병명: '만성 폐쇄성 폐질환',
       상병코드: 'J44.9',
       면허번호: '48213',
@@ -27,7 +27,7 @@ function oxygenPrescription(): Row {
 
 const diabetesPrescription = (): Row => ({
   data: fields({
-    처방일자: issued(),
+    처방일자: issueDay(),
     당뇨구분: '제2형당뇨',
     인슐린투여: '투여',
     상병코드: 'E11.9',
@@ -42,9 +42,9 @@ const diabetesPrescription = (): Row => ({
   }),
 })
 
-const pictures: Record<string, () => Row> = {
+const imageData: Record<string, () => Row> = {
   prescription: () => ({
-    prescriptionDate: issued(),
+    prescriptionDate: issueDay(),
     doctorLicenseNo: '48213',
     doctorName: '윤새솔',
     careInstitutionNo: '31100105',
@@ -55,17 +55,17 @@ const pictures: Record<string, () => Row> = {
   documentNumber: () => ({ documentNumber: `${dayText().slice(0, 4)}-00128` }),
 }
 
-function assistivePicture({ input }: Call): Row {
-  const read = pictures[input.analyze_type] ?? refuse(400, '알 수 없는 분석 종류입니다.')
+function assistiveImage({ input }: Call): Row {
+  const read = imageData[input.analyze_type] ?? refuse(400, '알 수 없는 분석 종류입니다.')
   return { data: read() }
 }
 
-const read = (answer: (call: Call) => Row) => (call: Call) =>
+const withFile = (answer: (call: Call) => Row) => (call: Call) =>
   call.uploads.length ? answer(call) : refuse(400, '파일을 선택해주세요.')
 
 /** This server has no OCR: every image returns the same recent prescription, without patient data. */
-export const readingRoutes: Route[] = [
-  { on: 'POST /processOcr', run: read(oxygenPrescription) },
-  { on: 'POST /diabetesAnalyzePrescription', run: read(diabetesPrescription) },
-  { on: 'POST /assistanceAnalyzeImage', run: read(assistivePicture) },
+export const ocrRoutes: Route[] = [
+  { on: 'POST /processOcr', run: withFile(oxygenPrescription) },
+  { on: 'POST /diabetesAnalyzePrescription', run: withFile(diabetesPrescription) },
+  { on: 'POST /assistanceAnalyzeImage', run: withFile(assistiveImage) },
 ]
