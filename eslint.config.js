@@ -70,7 +70,7 @@ export default ts.config(
   },
   {
     // Crawler scripts are loaded with `require`, these too.
-    files: ['main/automation/testing/crawlers/*.js'],
+    files: ['main/automation/demo/crawlers/*.js'],
     rules: { '@typescript-eslint/no-require-imports': 'off' },
   },
 )

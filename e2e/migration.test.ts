@@ -16,7 +16,7 @@ test('a year of the insurer comes month by month: past a failed one, up to a clo
     orderdate: `${year}-09-01`,
     products: [{ name: '산소발생기', quantity: 1 }],
   })
-  // What is claimed in a year, the insurer's look-alike has on file for the year before, too.
+  // What is claimed in a year, the mock insurer has on file for the year before, too.
   const days = { homeStartDate: `${year + 1}-09-05`, homeEndDate: `${year + 1}-10-04` }
   await program.ask('POST /oxygenClaimData', { orderId, ...patient, ...days })
   await program.open('/manage/migration')

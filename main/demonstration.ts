@@ -11,18 +11,18 @@ const NOWHERE = { portal: '', publicSite: '', shops: { haimedi: [], eroum: [], k
 export const isDemonstration = () => !settings().server
 
 /** Folder of the scripts that then look things up. */
-export const mockScripts = () => join(appFolder(), 'main/automation/testing/crawlers')
+export const mockScripts = () => join(appFolder(), 'main/automation/demo/crawlers')
 
 let open: Promise<void> = Promise.resolve()
 /** Settles when the automation knows where to work. */
 export const sitesOpen = () => open
 
-/** In the demonstration, the automation works on look-alikes of the insurer's and the shops' sites. */
+/** In the demonstration, the automation works on mocks of the insurer's and the shops' sites. */
 export function openDemonstrationSites() {
   if (!isDemonstration()) return
   offerSites(NOWHERE)
-  open = import('./automation/testing/look-alikes')
-    .then(({ startLookAlikes }) => startLookAlikes(FIRST_PORT))
+  open = import('./automation/demo/mock-sites')
+    .then(({ startMockSites }) => startMockSites(FIRST_PORT))
     .then(({ settings }) => offerSites(settings))
     .catch((error) => log.error('App', '시연용 사이트를 열지 못했습니다:', error))
 }

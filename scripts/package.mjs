@@ -34,8 +34,8 @@ const TAKEN_ALONG = [
   'templates',
   'crawlers',
   // What the demonstration shows in place of the outside world.
-  'main/automation/testing/portal/pages',
-  'main/automation/testing/crawlers',
+  'main/automation/demo/portal/pages',
+  'main/automation/demo/crawlers',
 ]
 
 /**

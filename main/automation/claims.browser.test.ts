@@ -4,10 +4,10 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge'
 import { Program } from '../../e2e/program'
-import { startPortal, type LookAlikePortal } from './testing/portal'
-import { certificate, patient } from './testing/portal/surroundings'
+import { startPortal, type MockPortal } from './demo/portal'
+import { certificate, patient } from './testing/test-portal'
 
-let portal: LookAlikePortal
+let portal: MockPortal
 let program: Program
 const userData = mkdtempSync(join(tmpdir(), 'claims-'))
 const start = async () =>

@@ -1,4 +1,4 @@
-// A run of a hundred claims on the look-alike portal: what each costs beyond the portal's own answer, and how long the
+// A run of a hundred claims on the mock portal: what each costs beyond the portal's own answer, and how long the
 // page stands still meanwhile. This portal answers at once; the real one takes seconds, in which the page has less to do.
 import { startProgram } from './program.mjs'
 

@@ -3,7 +3,7 @@ import { load } from '../load.mjs'
 
 /** Answers one row for each claim: what was measured, the milliseconds it took, and the most it may take. */
 export async function benchClaim() {
-  const { measureClaims } = await load('main/automation/testing/portal/measure-claim.ts')
+  const { measureClaims } = await load('main/automation/testing/measure-claims.ts')
   const { log } = console
   console.log = () => {}
   const times = await measureClaims(3).finally(() => (console.log = log))

@@ -2,13 +2,13 @@ import type { CrawlClientInfo, CrawlTask } from '@bridge'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createNhisRunner } from '../common/nhis-runner'
-import { portalSurroundings, runTask } from '../testing/portal/surroundings'
+import { runTask, startTestPortal } from '../testing/test-portal'
 import { run } from './claim'
 
 const askUser = vi.hoisted(() => vi.fn(async () => ({ response: 1 })))
 vi.mock('../../ask-user', () => ({ askUser }))
 
-let around: Awaited<ReturnType<typeof portalSurroundings>>
+let around: Awaited<ReturnType<typeof startTestPortal>>
 /** The page that the flow worked on, where the user goes on. */
 let page: Page
 const flow = createNhisRunner({
@@ -19,7 +19,7 @@ const flow = createNhisRunner({
   },
 })
 
-beforeAll(async () => void (around = await portalSurroundings()))
+beforeAll(async () => void (around = await startTestPortal()))
 afterAll(() => around.close())
 beforeEach(() => void (around.portal.trouble = {}))
 

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { hideAutomationWindows } from '../common/browser'
 import { closeAutomationBrowsers } from '../flows'
-import { startShops, type ShopSites } from '../testing/shops'
+import { startShops, type ShopSites } from '../demo/shops'
 import { runCatalogDeposit } from './deposit'
 import { purchaseItems } from './purchase-items'
 import { runCatalog, shopWindow, stopOrdering } from './run-catalog'
@@ -30,7 +30,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 beforeEach(() => {
-  shops.behave()
+  shops.setBehaviour()
   for (const cart of Object.values(shops.carts)) cart.length = 0
   shops.visits.length = shops.bought.length = 0
 })
@@ -50,7 +50,7 @@ const order = (items: CatalogOrderItem[], id: string) =>
 /** The tab that was worked in last, as the shop's own scripts know it. */
 async function inFront() {
   const page = shopWindow()!.pages().at(-1)!
-  return { path: new URL(page.url()).pathname, heard: await page.evaluate('heard') }
+  return { path: new URL(page.url()).pathname, changes: await page.evaluate('changes') }
 }
 const filledForm = {
   orderName: '김하늘',
@@ -73,7 +73,7 @@ test('one product: option, quantity and order form are filled, the form stays in
   const result = await order([{ url, option: '색상: 블루', name: '센서 패치', quantity: 3 }], 'firm')
 
   expect(shops.bought).toEqual(['1001|블루 (+1,000원)|3'])
-  expect(await inFront()).toEqual({ path: '/order/order.php', heard: filledForm })
+  expect(await inFront()).toEqual({ path: '/order/order.php', changes: filledForm })
   expect(shops.placedOrders()).toBe(0)
   expect(result).toMatchObject({ success: true, loggedIn: true, buyNowClicked: true, site: 'haimedi' })
   expect(result).not.toHaveProperty('warning')
@@ -94,7 +94,7 @@ test('a bare address only opens the product page, beside the form that still wai
   const page = purchaseItems(shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002'))
   // The password of another shop stays out of it.
   await runCatalog(page, { ...account('other'), site_id: 'kaha' })
-  expect(await inFront()).toEqual({ path: '/goods/goods_view.php', heard: {} })
+  expect(await inFront()).toEqual({ path: '/goods/goods_view.php', changes: {} })
   expect(shops.bought).toEqual([])
   expect(
     shopWindow()!
@@ -114,7 +114,7 @@ test('several products go through the cart; what the shop refuses is told', asyn
   const result = await order([...lines, { url: shops.address('medall', '/x'), name: '침대' }], 'firm')
 
   expect(shops.carts.kaha).toEqual(['1002||2', '5||2'])
-  expect(await inFront()).toEqual({ path: '/order/order.php', heard: filledForm })
+  expect(await inFront()).toEqual({ path: '/order/order.php', changes: filledForm })
   expect(shops.placedOrders()).toBe(0)
   expect(result).toMatchObject({
     cartCount: 2,
@@ -178,12 +178,12 @@ test('what the shop has really taken counts, whatever it says and however it loo
     name: `상품 ${goodsNo}`,
     quantity: 2,
   }))
-  shops.behave({ cartRefuses: '재고가 부족합니다.' })
+  shops.setBehaviour({ cartRefuses: '재고가 부족합니다.' })
   expect(await order(lines, 'firm')).toMatchObject({
     cartCount: 0,
     warning: expect.stringContaining("'상품 6'을(를) 장바구니에 담지 못했습니다."),
   })
-  shops.behave({
+  shops.setBehaviour({
     cartSays: '장바구니에 담았습니다.',
     stock: 1,
     cover: true,
@@ -265,7 +265,7 @@ test('where the shop wants a person to sign in, his session is used; a stop ends
     name: '침대',
     quantity: 1,
   }
-  shops.behave({ captcha: true })
+  shops.setBehaviour({ captcha: true })
   expect(await order([line], 'firm')).toMatchObject({
     loggedIn: false,
     warning: expect.stringContaining('직접 로그인'),
@@ -276,7 +276,7 @@ test('where the shop wants a person to sign in, his session is used; a stop ends
   expect(await order([line], 'firm')).toMatchObject({ loggedIn: true })
 
   const url = shops.address('kaha', '/goods/goods_view.php?goodsNo=5')
-  shops.behave({ silent: '/order/cart_ps.php' })
+  shops.setBehaviour({ silent: '/order/cart_ps.php' })
   const ordering = order([{ url, name: '거즈' }], 'firm')
   await vi.waitUntil(() => shops.visits.some(({ path }) => path === '/order/cart_ps.php'), {
     timeout: 20_000,

@@ -3,11 +3,11 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { certificate, patient, portalSurroundings, runTask } from '../testing/portal/surroundings'
+import { certificate, patient, runTask, startTestPortal } from '../testing/test-portal'
 import { createNhisRunner, prewarmNhis } from './nhis-runner'
 import { leavePortal } from './portal-window'
 
-let around: Awaited<ReturnType<typeof portalSurroundings>>
+let around: Awaited<ReturnType<typeof startTestPortal>>
 /** Stands for a claim: tells whose session it runs in, and does whatever the test wants. */
 let during: (page: Page) => Promise<Partial<CrawlResult> | void>
 const seen: string[] = []
@@ -22,7 +22,7 @@ const run = (claimId: string, changes: Partial<CrawlTask> = {}, signal?: AbortSi
   runTask(flow, { type: 'diabetes-claim', claimId, client_info: patient, ...changes }, signal)
 const starts = () => around.portal.visits.filter(({ path }) => path === '/portal/index.do').length
 
-beforeAll(async () => void (around = await portalSurroundings()))
+beforeAll(async () => void (around = await startTestPortal()))
 afterAll(() => around.close())
 beforeEach(() => {
   during = async () => {}

@@ -1,13 +1,13 @@
 import type { CrawlClientInfo, CrawlTask } from '@bridge'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { portalSurroundings, runTask } from '../testing/portal/surroundings'
+import { runTask, startTestPortal } from '../testing/test-portal'
 import { diabetesClaim } from './claim'
 
 const askUser = vi.hoisted(() => vi.fn(async () => ({ response: 1 })))
 vi.mock('../../ask-user', () => ({ askUser }))
 
-let around: Awaited<ReturnType<typeof portalSurroundings>>
-beforeAll(async () => void (around = await portalSurroundings()))
+let around: Awaited<ReturnType<typeof startTestPortal>>
+beforeAll(async () => void (around = await startTestPortal()))
 afterAll(() => around.close())
 beforeEach(() => {
   const words = { save: '저장되었습니다.', send: '전송이 완료되었습니다.' }

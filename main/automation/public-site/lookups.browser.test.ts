@@ -9,7 +9,7 @@ import { modelRegister, noticePriceSave } from '../assistance/lookup'
 import { hideAutomationWindows } from '../common/browser'
 import { diabetesRegister } from '../diabetes/lookup'
 import { closeAutomationBrowsers, type Flow } from '../flows'
-import { startPublicSite, type PublicSite } from '../testing/public-site'
+import { startPublicSite, type PublicSite } from '../demo/public-site'
 
 const folder = mkdtempSync(join(tmpdir(), 'public-site-'))
 let site: PublicSite

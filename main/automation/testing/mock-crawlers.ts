@@ -4,12 +4,12 @@ import { dirname, join } from 'node:path'
 import type { CrawlResult, CrawlTask } from '@bridge'
 import { inspectDriverRuntime } from '../scripts/driver-runtime'
 
-/** The folder of the mock crawler scripts, as the program would be told of it in `CORVANTA_CRAWLERS`. */
-export const MOCK_CRAWLERS = join(import.meta.dirname, 'crawlers')
+/** Folder of the mock crawler scripts, for `CORVANTA_CRAWLERS`. */
+export const MOCK_CRAWLERS = join(import.meta.dirname, '../demo/crawlers')
 
 const load = createRequire(join(MOCK_CRAWLERS, 'package.json'))
 
-/** What a test can see and change of the scripts that the program has loaded. */
+/** State of the loaded scripts, for tests to read and change. */
 export const { answers, calls } = load('./crawlingManager.js') as {
   answers: Record<string, ((task: CrawlTask) => CrawlResult | Promise<CrawlResult>) | undefined>
   calls: {
@@ -33,7 +33,7 @@ export function resetMock() {
   calls.length = startedBrowsers.length = 0
 }
 
-/** Puts empty files where the scripts' driver library is looked for. */
+/** Creates the scripts' driver library from empty files. */
 export function addDriverLibrary(folder: string) {
   const add = (file: string) => {
     const path = join(folder, 'node_modules', file)

@@ -3,7 +3,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { crc32 } from 'node:zlib'
 
-/** A ZIP archive of stored files; names are taken as they stand, also those that no packer would write. */
+/** Creates a ZIP archive. It checks no names, so that tests can use invalid paths. */
 function zip(files: Record<string, string>): Buffer {
   const local: Buffer[] = []
   const central: Buffer[] = []
@@ -39,7 +39,7 @@ interface Published {
   digest?: string
 }
 
-/** A release feed on the loopback address whose assets, as usual, come from another host. */
+/** Mock release feed. As in the real one, its assets come from another origin. */
 export class ReleaseFeed {
   token = 'feed-token-0123456789'
   /** Requests as "path authorization". */

@@ -1,4 +1,4 @@
-/** What the look-alike portal knows. All of it is invented. */
+/** Records of the mock portal, all invented. */
 
 export const doctors = [
   { name: '김하늘', license: '54321', specialist: '9876' },
@@ -15,7 +15,7 @@ export const diseases = [
   { code: 'O244', name: '임신 중 생긴 당뇨병' },
 ]
 
-/** Enough sensors and strips that a list must be scrolled. */
+/** Long enough that the list must be scrolled. */
 export const products = Array.from({ length: 40 }, (_, index) => ({
   name: `${index % 2 ? '혈당측정검사지' : '연속혈당측정용 전극'} ${index + 1}`,
   code: `10${String(index + 1).padStart(3, '0')}-${String(7 * index).padStart(3, '0')}`,

@@ -2,7 +2,7 @@ import { escapeHtml, startSite, type Site, type Visit } from '../site'
 
 const MAKERS = ['(주)아이소텍', '동아메디칼', '한국애보트(유)']
 
-/** One searchable list of the site. `rows` are the results for what is chosen in the form. */
+/** One searchable list of the site. */
 interface List {
   title: string
   searchFn: string
@@ -10,13 +10,14 @@ interface List {
   selects: Record<string, string[]>
   /** The list shows its rows without a search. */
   open?: boolean
+  /** Results for the options selected in the form. */
   rows(chosen: (name: string) => string): Record<string, string>[]
 }
 
 const numbered = (count: number, row: (number: number) => Record<string, string>) =>
   Array.from({ length: count }, (_, index) => row(index + 1))
 
-/** How many products each kind of consumable has: several groups of pages, one page, none. */
+/** Number of products by kind: enough for several groups of pages, for one page, and none. */
 const CONSUMABLES: Record<string, number> = { S01: 226, S02: 7, S03: 12, S04: 35, S05: 3, S06: 4, S07: 0 }
 const DEVICES: Record<string, string> = {
   1704: '전동휠체어(가군)',
@@ -79,7 +80,7 @@ const lists: Record<string, List> = {
     button: 'btn navy lg',
     selects: {},
     open: true,
-    // Most of them stand in the list of products as well.
+    // Most of them are in the product list, too.
     rows: () => numbered(25, (number) => device('1704', number)),
   },
 }
@@ -137,13 +138,13 @@ function listPage(list: List, { method, form }: Visit, lost: number) {
 
 export interface PublicSite extends Site {
   address: string
-  /** Result pages that answer with a server error. */
+  /** Numbers of result pages that fail with a server error. */
   brokenPages: number[]
-  /** Rows that the site announces beyond those that it shows. */
+  /** Number of rows that the total includes but no page shows. */
   lostRows: number
 }
 
-/** Look-alike of the insurer's public site with its four lists. */
+/** Mock of the insurer's public site with its four lists. */
 export async function startPublicSite(port = 0): Promise<PublicSite> {
   const site = await startSite((visit) => {
     const list = lists[visit.path.replace('/nhis/policy/', '')]

@@ -1,7 +1,7 @@
 /** What the insurer knows of a company's claims: the mock server keeps it, and tells whoever has the certificate. */
 const { getStreamer } = require('./logStreamer.js')
 
-/** The names by which the insurer's own lists call their columns. */
+/** Column names in the insurer's lists. */
 const columns = {
   claim_status: '처리상태',
   claim_date: '접수입력일자',
@@ -14,7 +14,7 @@ const columns = {
   reject_reason: '지급취소반송사유',
   payment_date: '최종지급일',
 }
-const asListed = (row) =>
+const renameColumns = (row) =>
   Object.fromEntries(Object.entries(row).map(([name, value]) => [columns[name] ?? name, value]))
 
 const digits = (text) => String(text ?? '').replace(/\D/g, '')
@@ -32,8 +32,8 @@ async function recordsOf({ certificateName, cert_password }) {
   return reply.data
 }
 
-/** The rows whose day lies in the range that a task names. */
-function within({ startDate, endDate }, rows) {
+/** Keeps rows within the task's dates, and rows without a date. */
+function filterByDate({ startDate, endDate }, rows) {
   const [from, to] = [digits(startDate), digits(endDate) || '99999999']
   return rows.filter((row) => {
     const day = digits(row.claim_date ?? row['접수입력일자'])
@@ -45,10 +45,10 @@ const lookUps = {
   async 'check-claim'(task) {
     const { oxygen, diabetes, delegation } = await recordsOf(task)
     if (task.targetTab === 'claim-list') return { claimData2: delegation }
-    return { claimData: within(task, [...oxygen, ...diabetes]).map(asListed) }
+    return { claimData: filterByDate(task, [...oxygen, ...diabetes]).map(renameColumns) }
   },
   async 'assistance-check-claim'(task) {
-    return { claimData: within(task, (await recordsOf(task)).assistance) }
+    return { claimData: filterByDate(task, (await recordsOf(task)).assistance) }
   },
   async 'monthly-claim-amount'(task) {
     const year = digits(task.startDate).slice(0, 4)

@@ -20,43 +20,44 @@ const colours: Record<string, string> = {
 export interface Shop {
   key: string
   name: string
-  /** Where its accounts sign in and out. */
+  /** Paths for signing in and out. */
   login: string
   logout: string
 }
 
-/** How the shops go wrong, or otherwise than usual. */
-export interface ShopWays {
-  /** A path that never answers, and one that answers with an error. */
+/** Failures and variations of the shops. */
+export interface ShopBehaviour {
+  /** Path that never responds. */
   silent?: string
+  /** Path that responds with an error. */
   broken?: string
-  /** Signing in asks for the letters of a picture. */
   captcha?: boolean
-  /** An advertisement lies over every page. */
+  /** An advertisement covers every page. */
   cover?: boolean
   /** Every page has a request that never ends. */
   tracker?: boolean
-  /** What it says in a native box once a product lies in the cart. */
+  /** Text of the browser's alert after a product was added to the cart. */
   cartSays?: string
-  /** What it says on the page when it puts nothing into the cart. */
+  /** Text on the page when the cart rejects a product. */
   cartRefuses?: string
-  /** Most pieces of a product. */
+  /** Largest quantity that the cart accepts. */
   stock?: number
-  /** Names of fields that the order form does not have. */
+  /** Names of fields to leave out of the order form. */
   missing?: string[]
 }
-export const ways: ShopWays = {}
+export const behaviour: ShopBehaviour = {}
 
 const extras = () =>
-  (ways.cover ? '<div style="position: fixed; inset: 0; background: #0008">오늘 하루 보지 않기</div>' : '') +
-  (ways.tracker ? "<script>fetch('/tracker')</script>" : '')
+  (behaviour.cover
+    ? '<div style="position: fixed; inset: 0; background: #0008">오늘 하루 보지 않기</div>'
+    : '') + (behaviour.tracker ? "<script>fetch('/tracker')</script>" : '')
 
-/** A page of a shop. `heard` keeps what the shop's own scripts were told about each field. */
+/** A page of a shop. Its variable `changes` holds the values that the fields reported with `change` events. */
 export const shopFrame = (shop: Shop, member: string, title: string, content: string) => `<!doctype html>
 <html lang="ko"><head><meta charset="utf-8"><title>${title} - ${shop.name}</title><style>${style}</style>
 <script>
-  var heard = {}
-  addEventListener('change', (event) => { heard[event.target.name || event.target.id] = event.target.type === 'checkbox' ? event.target.checked : event.target.value })
+  var changes = {}
+  addEventListener('change', (event) => { changes[event.target.name || event.target.id] = event.target.type === 'checkbox' ? event.target.checked : event.target.value })
 </script></head>
 <body style="--shop: ${colours[shop.key]}">
 <header><b>${shop.name}</b>${

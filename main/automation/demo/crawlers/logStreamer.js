@@ -1,4 +1,4 @@
-/** Keeps what the program told it, in place of sending it to the central server. */
+/** Stores its settings for tests, and sends no log. */
 const streamer = {
   apiUrl: null,
   branchId: null,

@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { CrawlTask } from '@bridge'
-import { hideAutomationWindows } from '../../common/browser'
-import { runClaim } from '../../claim-run'
-import { closeAutomationBrowsers, type Flow } from '../../flows'
-import { startPortal } from './index'
+import { runClaim } from '../claim-run'
+import { hideAutomationWindows } from '../common/browser'
+import { startPortal } from '../demo/portal'
+import { closeAutomationBrowsers, type Flow } from '../flows'
 
-/** The look-alike portal, with the program's settings pointing at it and a user-data folder of its own. */
-export async function portalSurroundings() {
+/** Starts the mock portal, with program settings for it in a temporary user-data folder. */
+export async function startTestPortal() {
   const portal = await startPortal()
   const folder = mkdtempSync(join(tmpdir(), 'portal-'))
   const { CORVANTA_USER_DATA, CORVANTA_SETTINGS } = process.env
@@ -19,7 +19,7 @@ export async function portalSurroundings() {
   return {
     portal,
     folder,
-    /** A file to attach. */
+    /** Creates a file to attach. */
     file(name: string, content = name) {
       writeFileSync(join(folder, name), content)
       return join(folder, name)
@@ -28,7 +28,6 @@ export async function portalSurroundings() {
       await closeAutomationBrowsers()
       await portal.close()
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-      // Whatever is started after this finds the settings of before.
       for (const [name, value] of Object.entries({ CORVANTA_USER_DATA, CORVANTA_SETTINGS })) {
         if (value === undefined) delete process.env[name]
         else process.env[name] = value

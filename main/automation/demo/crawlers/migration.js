@@ -1,7 +1,7 @@
 /**
- * Past claims and units for a firm that moves in: read from the insurer's file, saved on the firm's server in batches.
- * CORVANTA_MIGRATION='{"2025-03":"fails","2025-06":"closed"}' tells what goes wrong in which month: "fails", "closed"
- * (somebody has closed the browser) or "unsaved" (the server takes nothing).
+ * Imports a company's past claims and units: reads the insurer's records and saves them on the company's server in batches.
+ * CORVANTA_MIGRATION='{"2025-03":"fails","2025-06":"closed"}' sets failures by month: "fails", "closed" (the user closed
+ * the browser) or "unsaved" (the server rejects every batch).
  */
 const { getStreamer } = require('./logStreamer.js')
 
@@ -16,11 +16,11 @@ async function post(address, body, token) {
   if (!response.ok || reply.success === false) throw new Error(reply.message ?? `HTTP ${response.status}`)
   return reply.data
 }
-const site = (path, body) =>
+const askInsurer = (path, body) =>
   post(getStreamer().apiUrl.replace(/\/api\/crawler-log$/, `/insurer${path}`), body)
 
 const isNumber = (value) => typeof value === 'number'
-/** Adds up what the server says of each batch: counts as sums, lists one behind the other. */
+/** Adds the statistics of a batch: sums numbers and joins lists. */
 function add(sum, stats) {
   for (const [name, value] of Object.entries(stats)) {
     if (isNumber(value)) sum[name] = (sum[name] ?? 0) + value
@@ -28,7 +28,7 @@ function add(sum, stats) {
   }
 }
 
-async function bringOver(task, rows, save) {
+async function importRows(task, rows, save) {
   const troubles = JSON.parse(process.env.CORVANTA_MIGRATION ?? '{}')
   const trouble = troubles[day(task.startDate).slice(0, 7)]
   await pause(Number(process.env.CORVANTA_CRAWLERS_PAUSE ?? 1500))
@@ -71,24 +71,24 @@ const certificate = ({ certificate_id, certificate_pw }) => ({
 
 const migrations = {
   async 'download-oxygen-template'(task) {
-    const rows = await site('/history', { ...certificate(task), ...period(task) })
+    const rows = await askInsurer('/history', { ...certificate(task), ...period(task) })
     const { apiUrl, token, companykey, actorName, saveStatus } = task
-    return bringOver(task, rows, (data) =>
+    return importRows(task, rows, (data) =>
       post(`${apiUrl}/saveOxygenMigrationData`, { companykey, actorName, saveStatus, data }, token),
     )
   },
   async 'download-diabetes-template'(task) {
-    const { diabetes } = await site('', certificate(task))
+    const { diabetes } = await askInsurer('', certificate(task))
     const { start_date, end_date } = period(task)
     const rows = diabetes.filter(({ claim_date }) => claim_date >= start_date && claim_date <= end_date)
     const { apiUrl, token, companykey } = task
-    return bringOver(task, rows, async (claimData) => {
+    return importRows(task, rows, async (claimData) => {
       const body = { companykey, targetTab: 'diabetes', claimData: { claimData } }
       await post(`${apiUrl}/saveCrawledClaims`, body, token)
     })
   },
   async 'navigate-oxygen-list'({ companyName, type }) {
-    const products = await site('/units', { company_name: companyName })
+    const products = await askInsurer('/units', { company_name: companyName })
     const currentCount = products.length
     globalThis.sendCrawlingProgress?.({ type, status: 'progress', milestone: currentCount, currentCount })
     await pause(Number(process.env.CORVANTA_CRAWLERS_PAUSE ?? 1500))

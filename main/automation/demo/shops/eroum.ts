@@ -43,7 +43,7 @@ const inquiry = `<ul>
   <li><a href="/shop/orderinquiryview.php?od_id=2024050100">욕창예방 방석</a></li>
   <li class="delivery">상품준비중<div></div></li></ul>`
 
-/** Pages of eroum behind the sign-in. */
+/** Pages of eroum, except those for signing in. */
 export function eroumShop(shop: Shop, member: string, { path, query }: Visit): Reply | string | undefined {
   const page = (title: string, content: string) => shopFrame(shop, member, title, content)
   switch (path) {

@@ -5,12 +5,12 @@ import { appFolder } from '../../../paths'
 import { redirect, startSite, type Reply, type Site } from '../site'
 import { devices, diseases, doctors, prescriptions, products } from './records'
 
-/** What a page of the portal sent to the server. */
+/** A claim as the portal's page sends it. */
 interface ReceivedClaim {
   kind: 'diabetes' | 'assistive'
-  /** The same for every save of one claim. */
+  /** Id of the draft, the same for every save of one claim. */
   draft: string
-  /** The certificate that was signed in. */
+  /** Name of the certificate that signed in. */
   account: string
   fields: Record<string, string | boolean>
   products: Record<string, string | boolean>[]
@@ -19,48 +19,48 @@ interface ReceivedClaim {
 }
 
 /**
- * How an answer goes wrong: with another content, such as a message to `say`, without any usable answer, with the work
- * done and the answer lost, because the session has ended, because none ever comes, or in a page that freezes.
+ * How a request fails. A record replaces the response, such as a message to `say`. "broken": the server fails before the
+ * work. "lost": the work is done, but the response fails. "expired": the session has ended. "silent": no response ever
+ * comes. "frozen": the page freezes.
  */
 type Trouble = Record<string, string> | 'broken' | 'lost' | 'expired' | 'silent' | 'frozen'
 
-export interface LookAlikePortal extends Site {
-  /** What the program's setting "portal" must say. */
+export interface MockPortal extends Site {
+  /** Value for the program's setting "portal". */
   origin: string
-  /** Milliseconds that every answer takes; scripts and styles come from the browser's store. */
+  /** Response time in milliseconds. Scripts and styles are not delayed. */
   answerTime: number
-  /** Milliseconds during which at least one answer was due. */
+  /** Milliseconds during which at least one response was pending. */
   waited(): number
   certificates: { name: string; password: string }[]
   certificateWindow: 'popup' | 'frame'
   certificateDelay: number
-  /** Text of a maintenance notice in place of the start page. */
+  /** Text of a maintenance notice that replaces the start page. */
   maintenance: string
   largestFile: number
-  /** Faults by the name of the request: "index", "save", "send", "patient", "upload" ... */
+  /** Failures by request: "index", "save", "send", "patient", "upload" ... */
   trouble: Record<string, Trouble | undefined>
-  /** What it says after work that it has done. */
+  /** Success messages. */
   words: { save: string; send: string }
-  /** Ids of fields that the claim screens do not have today. */
+  /** Ids of fields to leave out of the claim screens. */
   missingFields: string[]
   signIns: string[]
   saved: ReceivedClaim[]
   sent: ReceivedClaim[]
-  /** Ends every session, as after a long pause. */
   expireSessions(): void
-  /** Somebody signs in by hand, in the same browser. */
+  /** The user signs in with another certificate in the same browser. */
   signInByHand(name: string): void
 }
 
 const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
 const demoPassword = 'demo-only'
 
-/** A look-alike of the insurer's care portal, for tests and for watching a claim being filled in. */
-export async function startPortal(port = 0): Promise<LookAlikePortal> {
+/** Mock of the insurer's care portal, for the demo and for tests. */
+export async function startPortal(port = 0): Promise<MockPortal> {
   const sessions = new Map<string, { account: string }>()
-  /** Claims that were saved and not sent yet. */
+  /** Claims that are saved but not sent. */
   const drafts = new Map<string, ReceivedClaim>()
-  const pages = join(appFolder(), 'main/automation/testing/portal/pages')
+  const pages = join(appFolder(), 'main/automation/demo/portal/pages')
   let due = 0
   let waited = 0
   let since = 0
@@ -92,7 +92,7 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
     return answer(action, data, visit.cookies.session ?? '')
   }, port)
 
-  function answer(action: string, data: any, key: string): Reply | Promise<Reply> {
+  function answer(action: string, data: Record<string, string>, key: string): Reply | Promise<Reply> {
     const session = sessions.get(key)
     const trouble = portal.trouble[action]
     if (trouble === 'broken') return { status: 500, body: '' }
@@ -123,7 +123,7 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
     return trouble === 'lost' ? { status: 502, body: '' } : reply
   }
 
-  function work(action: string, data: any, { account }: { account: string }): object {
+  function work(action: string, data: Record<string, string>, { account }: { account: string }): object {
     switch (action) {
       case 'patient': {
         const draft = [...drafts.values()].findLast(
@@ -138,26 +138,26 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
         return data.id === 'cal_buy_dd_input' ? { say: '구입일 기준으로 지급일수를 확인해 주세요.' } : {}
       case 'doctors':
         return {
-          doctors: [...doctors, ownDoctor(data.license)].filter(
-            ({ license, name }) => license === data.license && (name !== OWN_DOCTOR || name === data.name),
+          doctors: [...doctors, demoDoctor(data.license)].filter(
+            ({ license, name }) => license === data.license && (name !== DEMO_DOCTOR || name === data.name),
           ),
         }
       case 'diseases':
         return { diseases: diseases.filter(({ code }) => code.startsWith(data.code)) }
       case 'products':
         return {
-          products: [...products, ...soldByBarcode(data.code)].filter(({ code }) =>
+          products: [...products, ...demoProducts(data.code)].filter(({ code }) =>
             plain(code).includes(plain(data.code ?? '')),
           ),
         }
       case 'device':
         return { row: devices[data.code] }
       case 'prescription':
-        return prescriptions[data.number] || isOwnPrescription.test(data.number)
+        return prescriptions[data.number] || DEMO_PRESCRIPTION.test(data.number)
           ? { fields: prescriptions[data.number] ?? {} }
           : { say: '해당 문서번호가 없습니다.' }
       case 'upload':
-        return data.size > portal.largestFile
+        return Number(data.size) > portal.largestFile
           ? { say: '첨부파일 크기가 제한 용량을 초과하였습니다.' }
           : { ok: true }
       case 'save': {
@@ -181,7 +181,7 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
     }
   }
 
-  const portal: LookAlikePortal = Object.assign(site, {
+  const portal: MockPortal = Object.assign(site, {
     answerTime: 0,
     origin: `http://127.0.0.1:${site.port}`,
     waited: () => waited,
@@ -207,23 +207,23 @@ export async function startPortal(port = 0): Promise<LookAlikePortal> {
 
 const patientOf = (fields: ReceivedClaim['fields']) =>
   `${fields.inp_sujinjaJuminNo1}${fields.inp_sujinjaJuminNo2}`
-/** Sensors are no second claim for the days of strips. */
+/** Sensors and strips may be claimed for the same days. */
 const periodOf = ({ fields }: ReceivedClaim) =>
   fields.cal_buy_dt_input &&
   [patientOf(fields), fields.cal_buy_dt_input, fields.chk_bcbnf_recv_cond_type3_input_0].join(' ')
 
-/** The demonstration's own articles, by barcode or insurance code; its sensors stand in the list that has no search. */
-function soldByBarcode(code = '') {
+/** Products of the demo records, by barcode or insurance code. Without a code: their sensors. */
+function demoProducts(code = '') {
   if (!code) return ['DM0006', 'DM0007'].map((code) => ({ name: '연속혈당측정용 전극', code }))
   return /^(88\d{11}|DM\d{4})$/.test(code) ? [{ name: '혈당측정검사지', code }] : []
 }
 
-/** Prescribes the demonstration's devices, under any number. */
-const OWN_DOCTOR = '윤해솔'
-const ownDoctor = (license: string) => ({ name: OWN_DOCTOR, license, specialist: '' })
+/** Prescribes the devices of the demo records. Any licence number is accepted. */
+const DEMO_DOCTOR = '윤해솔'
+const demoDoctor = (license: string) => ({ name: DEMO_DOCTOR, license, specialist: '' })
 
-/** Prescriptions of the demonstration's patients: known, with nothing to add to what their claims say. */
-const isOwnPrescription = /^(제\d{4}-\d{5}호|\d{4}-\d{5})$/
+/** Prescription numbers of the demo records. The portal accepts them, but fills in no fields. */
+const DEMO_PRESCRIPTION = /^(제\d{4}-\d{5}호|\d{4}-\d{5})$/
 
 const plain = (code: string) => code.replaceAll('-', '')
 

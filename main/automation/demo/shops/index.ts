@@ -2,7 +2,7 @@ import { SHOPS, type ShopKey } from '@bridge'
 import { redirect, startSite, type Site } from '../site'
 import { cartShop } from './cart-shop'
 import { eroumShop } from './eroum'
-import { shopFrame, textField, ways, type Shop, type ShopWays } from './frame'
+import { behaviour, shopFrame, textField, type Shop, type ShopBehaviour } from './frame'
 
 const member = { login: '/member/login.php', logout: '/member/logout.php' }
 const shops: Record<ShopKey, Shop> = {
@@ -27,21 +27,21 @@ const loginForm = (site: ShopKey) => {
 }
 
 export interface ShopSites extends Site {
-  /** What the program's settings must say to find these shops. */
+  /** Value for the program's setting "shops". */
   settings: Record<ShopKey, string[]>
   address(site: ShopKey, path: string): string
-  /** Lines in each shop's cart: product number, option, count. */
+  /** Lines in each shop's cart: "product number|option|quantity". */
   carts: Record<ShopKey, string[]>
-  /** The same for products that were bought at once. */
+  /** The same for direct purchases. */
   bought: string[]
-  /** Changed by tests; empty after `behave`. */
-  ways: ShopWays
-  behave(ways?: ShopWays): void
-  /** Orders that somebody really placed. */
+  behaviour: ShopBehaviour
+  /** Replaces `behaviour`. Without an argument the shops work normally. */
+  setBehaviour(ways?: ShopBehaviour): void
+  /** Number of submitted order forms. */
   placedOrders(): number
 }
 
-/** Look-alikes of the four supplier shops. An account signs in with its own name followed by "-pw". */
+/** Mocks of the four supplier shops. Every account's password is its name followed by "-pw". */
 export async function startShops(port = 0): Promise<ShopSites> {
   const carts: ShopSites['carts'] = { haimedi: [], eroum: [], kaha: [], medall: [] }
   const bought: string[] = []
@@ -49,15 +49,15 @@ export async function startShops(port = 0): Promise<ShopSites> {
     const key = visit.host as ShopKey
     const shop = shops[key]
     if (!shop) return
-    if ([ways.silent, '/tracker'].includes(visit.path)) return new Promise<string>(() => {})
-    if (ways.broken === visit.path) return { status: 500, body: '일시적인 오류입니다.' }
+    if ([behaviour.silent, '/tracker'].includes(visit.path)) return new Promise<string>(() => {})
+    if (behaviour.broken === visit.path) return { status: 500, body: '일시적인 오류입니다.' }
     const signedIn = visit.cookies.member ?? ''
     const page = (title: string, content: string) => shopFrame(shop, signedIn, title, content)
     if (visit.path === shop.login) return page('로그인', loginForm(key))
     if (visit.path === shop.logout) return redirect('/', { 'set-cookie': 'member=; path=/; max-age=0' })
     if (visit.path === '/signed-in') {
       const id = visit.form.get('id') ?? ''
-      if (ways.captcha && !visit.form.get('letters'))
+      if (behaviour.captcha && !visit.form.get('letters'))
         return page('로그인', `${loginForm(key)}<p>자동입력 방지문자를 입력해 주세요.</p>`)
       if (visit.form.get('password') !== `${id}-pw`)
         return page(
@@ -80,10 +80,10 @@ export async function startShops(port = 0): Promise<ShopSites> {
     address: (key: ShopKey, path: string) => origin(key) + path,
     carts,
     bought,
-    ways,
-    behave: (now: ShopWays = {}) => {
-      for (const name of Object.keys(ways)) delete ways[name as keyof ShopWays]
-      Object.assign(ways, now)
+    behaviour,
+    setBehaviour: (now: ShopBehaviour = {}) => {
+      for (const name of Object.keys(behaviour)) delete behaviour[name as keyof ShopBehaviour]
+      Object.assign(behaviour, now)
     },
     placedOrders: () => site.visits.filter(({ path }) => ORDERS.includes(path)).length,
   })

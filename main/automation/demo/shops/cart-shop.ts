@@ -1,7 +1,7 @@
 import { redirect, type Reply, type Visit } from '../site'
-import { checkBox, shopFrame, textField, ways, type Shop } from './frame'
+import { behaviour, checkBox, shopFrame, textField, type Shop } from './frame'
 
-/** What differs between the two shops that run on the same shop software. */
+/** Differences between the two shops, which run on the same shop software. */
 interface Look {
   buyNow: string
   addToCart: string
@@ -102,7 +102,7 @@ const orderForm = () => `<form method="post" action="/order/order_ps.php">
   <button class="btn_order_buy">결제하기</button></form>`
 
 const withoutMissing = (form: string) =>
-  (ways.missing ?? []).reduce((rest, name) => rest.replace(`name="${name}"`, 'name="renamed"'), form)
+  (behaviour.missing ?? []).reduce((rest, name) => rest.replace(`name="${name}"`, 'name="renamed"'), form)
 
 const myPage = (look: Look) => `<p>${look.deposit}</p><table>
   <tr><td>2024-05-02</td>
@@ -123,7 +123,7 @@ const cartRow = (line: string) => {
     <td>${count}개</td></tr>`
 }
 
-/** Pages of haimedi and kaha behind the sign-in. */
+/** Pages of haimedi and kaha, except those for signing in. */
 export function cartShop(
   shop: Shop,
   member: string,
@@ -138,16 +138,16 @@ export function cartShop(
     case '/goods/option.php':
       return ''
     case '/order/cart_ps.php':
-      if (ways.cartRefuses) return `!${ways.cartRefuses}`
-      // What is bought at once never lies in the cart.
+      if (behaviour.cartRefuses) return `!${behaviour.cartRefuses}`
+      // Direct purchases bypass the cart.
       ;(query.has('direct') ? bought : cart).push(
         [
           form.get('goodsNo'),
           form.get('option'),
-          Math.min(Number(form.get('count')), ways.stock ?? 999),
+          Math.min(Number(form.get('count')), behaviour.stock ?? 999),
         ].join('|'),
       )
-      return ways.cartSays ?? ''
+      return behaviour.cartSays ?? ''
     case '/order/cart.php':
       return page('장바구니', `<table>${cart.map(cartRow).join('')}</table>${look.orderAll}`)
     case '/order/order.php':

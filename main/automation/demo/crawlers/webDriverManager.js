@@ -1,4 +1,4 @@
-/** Stands for a browser: it has one window until somebody closes it. */
+/** Mock browser with one window. Tests close it by emptying `windows`. */
 module.exports = class WebDriverManager {
   static started = []
   windows = []

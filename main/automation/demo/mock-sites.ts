@@ -3,11 +3,11 @@ import { startPublicSite } from './public-site'
 import { startShops } from './shops'
 
 /**
- * All outside sites that the automation works on, as look-alikes, and the settings that lead the program to them.
- * CORVANTA_PORTAL='{"trouble":{"send":"lost"}}' makes the insurer's portal lose an answer; see `LookAlikePortal` for its
- * other ways.
+ * Starts mocks of all outside sites that the automation uses, and returns the settings for them.
+ * CORVANTA_PORTAL='{"trouble":{"send":"lost"}}' makes the insurer's portal lose a response; `MockPortal` lists its other
+ * options.
  */
-export async function startLookAlikes(firstPort = 0) {
+export async function startMockSites(firstPort = 0) {
   const port = (offset: number) => firstPort && firstPort + offset
   const portal = await startPortal(port(0))
   Object.assign(portal, JSON.parse(process.env.CORVANTA_PORTAL ?? '{}'))

@@ -1,7 +1,6 @@
 /*
- * Mock for the crawler scripts, which the demonstration runs with: keeps their contract with the program and answers
- * every task without any browser. A test can put its own answer for a task into `answers` and reads in `calls` what
- * arrived.
+ * Mock of the crawler scripts, for the demo and for tests. It runs every task without a browser. Tests can set the result
+ * of a task type in `answers`, and read the received tasks in `calls`.
  */
 const { appendFileSync } = require('node:fs')
 const { lookUps } = require('./insurer.js')
@@ -48,7 +47,7 @@ class CrawlingManager {
       message: '공단 사이트에서 처리 중입니다...',
     })
     const { CORVANTA_CRAWLERS_RECEIVED: received, CORVANTA_CRAWLERS_PAUSE: ms = 1500 } = process.env
-    // A file that several programs write to shows what the insurer has received from all of them.
+    // Several programs append to this file, so that a test sees every claim that reached the insurer.
     if (received && task.client_info) appendFileSync(received, `${type} ${task.rental_info.claim_data_id}\n`)
     await pause(Number(ms))
     return { success: true, data: (await lookUps[type]?.(task)) ?? {} }

@@ -1,20 +1,20 @@
 import type { CrawlTask } from '@bridge'
-import { diabetesClaim } from '../../diabetes/claim'
-import { portalSurroundings, runTask } from './surroundings'
+import { diabetesClaim } from '../diabetes/claim'
+import { runTask, startTestPortal } from './test-portal'
 
 const ANSWER_TIME = 200
 
 export interface ClaimTime {
   /** Milliseconds from the task to its result. */
   took: number
-  /** Milliseconds during which the portal kept an answer back. */
+  /** Milliseconds spent waiting for the portal. */
   waited: number
   signIns: number
 }
 
-/** Registers whole diabetes claims with two documents on a portal whose every answer takes 200 ms. */
+/** Measures complete diabetes claims with two documents, on a portal with 200 ms response time. */
 export async function measureClaims(count: number): Promise<ClaimTime[]> {
-  const { portal, file, close } = await portalSurroundings()
+  const { portal, file, close } = await startTestPortal()
   try {
     portal.answerTime = ANSWER_TIME
     const files = [file('처방전.pdf'), file('구입영수증.pdf')]

@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** One request to a look-alike site, as its pages need it. */
+/** One request to a mock site. */
 export interface Visit {
   /** First label of the host name: "haimedi" for haimedi.localhost. */
   host: string
@@ -19,9 +19,9 @@ export interface Reply {
 }
 export interface Site {
   port: number
-  /** Everything that was asked, in order. */
+  /** All requests, in order. */
   visits: Visit[]
-  /** Milliseconds that every answer takes. */
+  /** Response time in milliseconds. */
   delay: number
   close(): Promise<void>
 }
@@ -34,8 +34,9 @@ export const redirect = (location: string, headers: Record<string, string> = {})
 export const escapeHtml = (text: string) =>
   text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)
 
-/** Serves a look-alike site on the loopback address, at another port where its own is taken. A text is a page; nothing is "not found". */
+/** Serves a mock site on the loopback address. Another port is used if `port` is taken. */
 export async function startSite(
+  /** Returns HTML, a whole reply, or nothing for "not found". */
   answer: (visit: Visit) => Promise<Reply | string | undefined> | Reply | string | undefined,
   port = 0,
 ): Promise<Site> {

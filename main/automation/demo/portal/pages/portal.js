@@ -1,4 +1,4 @@
-/* What every page of the look-alike portal shares. The top page holds `portal`; its frames use the parts below it. */
+/* Shared by all pages of the mock portal. The top page creates `portal`; the frames use it and the functions below. */
 export const make = (html) => {
   const holder = document.createElement('template')
   holder.innerHTML = html.trim()
@@ -13,7 +13,7 @@ if (window === top) {
     document.querySelector('#___processbar2').style.display = asking ? 'flex' : 'none'
   }
   let count = 0
-  /** Opens a small frame with a text and buttons; answers the button. */
+  /** Shows a dialog in its own frame. Resolves with the id of the pressed button. */
   const message = (kind, text, buttons) =>
     new Promise((answer) => {
       const frame = make(`<iframe class="message" id="${kind}_${++count}"></iframe>`)
@@ -40,7 +40,7 @@ if (window === top) {
         ['btn_Yes', '예'],
         ['btn_No', '아니오'],
       ])) === 'btn_Yes',
-    /** Asks the server while the progress bar covers the page. Null when it gave no usable answer. */
+    /** Calls the server while the progress bar covers the page. Null if the response is unusable. */
     async ask(action, data = {}) {
       bar(1)
       let reply = null
@@ -49,9 +49,9 @@ if (window === top) {
         const response = await fetch(`/portal/do/${action}`, { method: 'POST', body })
         reply = response.ok ? await response.json() : null
       } catch {
-        // The page shows nothing, as such portals do.
+        // The real portal shows no message either.
       }
-      // A script that never ends.
+      // Freezes the page.
       while (reply?.freeze);
       bar(-1)
       if (reply?.expired) {
@@ -62,7 +62,7 @@ if (window === top) {
       if (reply?.say) await portal.say(reply.say)
       return reply
     },
-    /** Opens a pop-up; answers what it closes with. */
+    /** Opens a pop-up. Resolves with the value that it passes to `finish`. */
     open: (screen, given = {}) =>
       new Promise((answer) => {
         const frame = make(`<iframe class="popup" src="/portal/ui/${screen}.html"></iframe>`)
@@ -84,7 +84,7 @@ if (window === top) {
 }
 export const portal = top.portal
 
-/** A select box in the portal's own make. */
+/** The portal's own select box. */
 export function combo(id, options, changed = () => {}) {
   const names = ['[선택]', ...options]
   const box = make(`<div class="combo" id="${id}"><span id="${id}_label">[선택]</span>
@@ -104,7 +104,7 @@ export function combo(id, options, changed = () => {}) {
 
 const toDate = (text) => text.replace(/\D/g, '').replace(/^(\d{4})(\d{2})(\d{2})$/, '$1.$2.$3')
 
-/** Draws a block of fields: [id, name, kind, what]. `left` hears a field that the user left after a change. */
+/** Draws a block of fields: [id, name, kind, what]. `left` is called when the user leaves a changed field. */
 export function fields(rows, left = () => {}) {
   const block = make('<div class="fields"></div>')
   for (const [id, name, kind = 'text', what] of rows) {
@@ -136,7 +136,7 @@ export function fields(rows, left = () => {}) {
 
 /**
  * A list whose cells open an editor when they are clicked. Columns: {at, id, name, kind: 'text' | 'amount' | 'select' |
- * 'button' | 'open', options, press}. A template row that is never shown stands first, as in the real lists.
+ * 'button' | 'tick', options, press, changed}. The first row is a hidden template, as in the real lists.
  */
 export function grid(id, body, columns, drawn = []) {
   const width = Math.max(...columns.map((column) => column.at)) + 1
@@ -235,7 +235,7 @@ export function grid(id, body, columns, drawn = []) {
   return { root, add, set, values, draw }
 }
 
-/** Everything that the screen shows, by the ids of its fields. */
+/** Values of all visible fields, by field id. */
 export const shownFields = () =>
   Object.fromEntries(
     [...document.querySelectorAll('.field input, .field select, .field .combo')]
@@ -246,7 +246,7 @@ export const shownFields = () =>
       }),
   )
 
-/** Fills the screen with what was saved. */
+/** Fills the fields with saved values. */
 export function showFields(values) {
   for (const [id, value] of Object.entries(values)) {
     const field = document.getElementById(id)
@@ -256,7 +256,7 @@ export function showFields(values) {
   }
 }
 
-/** The button "제출서류첨부" and the like: opens the upload pop-up inside the screen and collects what was taken over. */
+/** Opens the upload pop-up inside the screen. `taken` receives the uploaded files. */
 export function upload(taken) {
   const popup =
     make(`<div class="popup" id="popup_fileUpload"><iframe name="btrsFrame" src="/portal/ui/upload.html"
