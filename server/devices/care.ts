@@ -3,7 +3,7 @@ import { customerOfOrder, withClients } from '../effects'
 import { addTargets, asOfNow, factsNow } from './inspections'
 import { unitKind } from './units'
 
-/** Customers whose concentrators came back: a row for each order, with the units that it no longer has. */
+/** One row for each order with collected concentrators. */
 function endedRentals({ records }: Call): Row {
   const data = records.query(
     `select orders.num, orders.name as order_name, orders.number, orders.phone1, orders.orderdate, orders.address,
@@ -26,7 +26,7 @@ function endedRentals({ records }: Call): Row {
   return { data }
 }
 
-/** Each target with the day on which its unit came back from that patient, as long as it has not gone out again. */
+/** Electricity discounts. `return_date` is set if the patient has returned the unit. */
 function electricDiscounts({ records, input }: Call): Row {
   const rows = records.query(
     `select target.*, iif(event.type in ('회수', '해제'), substr(event.day, 1, 10), null) as return_date,
@@ -48,7 +48,7 @@ function electricDiscounts({ records, input }: Call): Row {
   return { data: rows.map(asOfNow) }
 }
 
-/** The home and the portable unit that an order has out now, as a table `units`. */
+/** SQL table `units`: the home and the portable unit that an order has now. */
 const units = `(
   select order_id,
     max(iif(kind = '가정용', oxy_number, null)) as home_oxygen_number,
@@ -60,7 +60,7 @@ const units = `(
 
 const isRunning = `kind = 'oxygen' and deleted_at is null and is_canceled = 0`
 
-/** The list holds clients; their order and units are those of their latest oxygen order, whenever that came. */
+/** Order and units are those of the client's latest oxygen order. */
 function recipients({ records, input }: Call): Row {
   const listed = records.query(
     `select * from basic_recipients where ended is not 1 and instr(coalesce(patient_name, ''), ?1) > 0 order by num`,
@@ -95,7 +95,7 @@ function recipients({ records, input }: Call): Row {
   return { data }
 }
 
-/** Oxygen customers whose benefit the state pays and who are not on the list of basic recipients yet. */
+/** Oxygen customers on state benefits who are not listed as basic recipients yet. */
 function recipientCandidates({ records }: Call): Row {
   const orders = records.query(
     `select orders.num as order_id, orders.name as patient_name, orders.number as ot_number,
@@ -130,7 +130,7 @@ function endRecipient({ records, input }: Call): Row {
   return { message: '삭제되었습니다.' }
 }
 
-/** Visits are written and read under different names. */
+/** Visits are sent and returned with different field names. */
 const visitFields: Record<string, string> = {
   date: 'visit_date',
   flowRate: 'flow_rate',
@@ -146,7 +146,7 @@ const visitFields: Record<string, string> = {
 const visit = (row: Row) =>
   Object.fromEntries(Object.entries(row).map(([name, value]) => [visitFields[name] ?? name, value]))
 
-/** The cards of an order, or of named units as long as they are with that patient. */
+/** Cards of an order, or of the given units if they belong to that patient. */
 function careCards({ records, input }: Call): Row {
   const { patient_id, device_numbers, patient_name } = input
   const numbers = String(device_numbers ?? '')
@@ -166,8 +166,8 @@ function careCards({ records, input }: Call): Row {
 }
 
 /**
- * Saves the cards of all units of a patient; the reply names them in the order in which they came. A unit has one card with
- * an order: whoever did not know of it, or a browser that sends a second time what broke off, begins no other.
+ * Saves the cards of all units of a patient and returns their numbers in the same order. A unit has one card per order:
+ * a second new card, as from a repeated request, is refused.
  */
 function saveCareCards({ records, input }: Call): Row {
   const cards: Row[] = input.records ?? []

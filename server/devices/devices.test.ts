@@ -43,7 +43,7 @@ const events = (number: string) =>
 const rentalEvents = async (num: number) =>
   (await ask(`GET /getRentalHistory/${num}`)).data.map((event: Row) => event.type)
 
-test('a rental pauses and resumes; with the facts of a return it ends', async () => {
+test('a rental can be paused and resumed, and ends with the data of a return', async () => {
   const num = rent('김하늘', {}, 'H-1', 'M-1')
   const status = () => server.as().records.get('orders', num)!.rental_status
   const steps: [string, Row, number, string, number][] = [
@@ -68,7 +68,7 @@ test('a rental pauses and resumes; with the facts of a return it ends', async ()
   expect((await ask('POST /stopRental', { rentalId: 99999 })).message).toBe('연결된 대여 주문이 없습니다.')
 })
 
-test('an extension moves the end of the rental and of its units, over the end of a short month', async () => {
+test('an extension changes the end of the rental and of its units, also across a short month', async () => {
   const num = rent('연장', {}, 'H-1')
   await ask('POST /extendRental', { rental_id: num, extend_months: 1 })
   expect([unit('H-1').oxy_rental_end, await rentalEvents(num)]).toEqual(['2026-03-03', ['연장']])
@@ -77,7 +77,7 @@ test('an extension moves the end of the rental and of its units, over the end of
   await ask(`DELETE /order/${num}`)
 })
 
-test('the rental lists show what runs in their days', async () => {
+test('the rental lists show the rentals of a period', async () => {
   const nums = [
     rent('일월', {}, 'H-1'),
     rent('끝없이', { rental_end: null, oxygen_end: null }, 'H-2'),
@@ -146,7 +146,7 @@ test('a unit is replaced by a free one of its kind, and the order shows the new 
   for (const order of [num, other]) await ask(`DELETE /order/${order}`)
 })
 
-test('an entry of several units stands in the history of each, and of no other', async () => {
+test('an entry for several units is in the history of each, and in no other', async () => {
   await ask('POST /createOxygenHistory', { oxy_number: 'H-1, M-1', history_type: '점검', notes: '함께' })
   const isIn = async (oxy_number: string) =>
     (await ask('GET /getOxygenHistory', { oxy_number })).data.some((entry: Row) => entry.notes === '함께')
@@ -177,10 +177,10 @@ test('a unit and its stock item are registered together, once', async () => {
     oxy_rental_name: null,
   })
   expect(unit('N-1')).toMatchObject({ oxy_status: '0', oxy_rental_type: '0', order_id: null })
-  // Freed by hand, the unit is nobody's again, also when the order is saved for another reason.
+  // A unit that was released manually stays free when the order is saved again.
   await ask(`PUT /order/${num}`, { name: '임차인', products: [line('N-1')] })
   expect([unit('N-1').oxy_status, item('N-1').quantity]).toEqual(['0', 1])
-  // The next one may have it, and neither order stands in the other's way.
+  // The next customer can rent it, and both orders can still be saved.
   const next = rent('다음 임차인', {}, 'N-1')
   expect((await ask(`PUT /order/${num}`, { name: '임차인', products: [line('N-1')] })).status).toBe(200)
   await ask(`DELETE /order/${num}`)
@@ -190,7 +190,7 @@ test('a unit and its stock item are registered together, once', async () => {
   expect((await ask('DELETE /deleteOxygen', { num: row.num })).status).toBe(200)
 })
 
-test('a finished inspection waits again a cycle later; one without a cycle is done', async () => {
+test('a finished inspection is due again after its cycle, and stays finished without one', async () => {
   const target = {
     oxy_number: 'H-1',
     inspection_type: '정기점검',
@@ -209,7 +209,7 @@ test('a finished inspection waits again a cycle later; one without a cycle is do
   for (const { num } of [first, second]) await ask(`DELETE /deleteInspectionTarget/${num}`)
 })
 
-test('a target follows its patient: to another unit and address, and not to whoever has the old one next', async () => {
+test('inspections and discounts follow the patient to another unit and address, not the unit to another patient', async () => {
   const person = { patient_name: '방문', patient_ssn: '480902-1000003', address: '옛집' }
   const num = rent('방문', { number: person.patient_ssn, address: '옛집' }, 'H-1')
   const targets = [{ ...person, oxy_number: 'H-1', inspection_type: '정기점검', order_id: num }]
@@ -247,7 +247,7 @@ test('care cards, basic recipients and electricity discounts follow the units', 
     { num: data[0].num, visit_rows: [{ visit_date: '2026-01-02', oxygen_concentration: '93' }] },
   ])
 
-  // The client stood on the list before the order came.
+  // The client was listed before the order existed.
   const num = rent('이바다', { number: '480902-1000002' }, 'H-1', 'M-1')
   const recipient = () => ask('GET /getBasicRecipients').then((reply) => reply.data[0])
   expect(await recipient()).toMatchObject({
@@ -255,7 +255,7 @@ test('care cards, basic recipients and electricity discounts follow the units', 
     receipt_type: '동시접수',
     home_oxygen_number: 'H-1',
   })
-  // A namesake's papers are not his.
+  // A namesake's order does not count.
   const { records } = server.as()
   const nameless = addClient(records, { name: '노을', customer_type: '산소', sub_type: '기초' })
   addClient(records, { name: '노을', number: '480902-1000004' })
@@ -284,7 +284,7 @@ test('care cards, basic recipients and electricity discounts follow the units', 
   expect(await returned()).toBe(dayText())
 })
 
-test('a unit that gets another number stays the same unit; a number that is taken is refused', async () => {
+test('a renumbered unit keeps rental and history, and a number in use is refused', async () => {
   const num = rent('번호', {}, 'H-2')
   const { num: device } = unit('H-2')
   const change = (fields: Row) => ask('POST /updateOxygen', { num: device, oxy_status: '1', ...fields })
@@ -304,7 +304,7 @@ test('a unit that gets another number stays the same unit; a number that is take
   expect(unit('H-2')).toMatchObject({ oxy_status: '0', oxy_rental_name: '매장' })
 })
 
-test('an event in a history keeps the day that staff give it', async () => {
+test('a history event keeps the day that staff enter', async () => {
   const event = { oxy_number: 'H-1', history_type: '점검', created_at: '2026-01-05' }
   const { insertId: num } = await ask('POST /createOxygenHistory', event)
   const day = () => server.as().records.get('oxygen_history', num)!.created_at

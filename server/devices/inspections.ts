@@ -1,6 +1,6 @@
 import { dayText, monthsLater, plainDay, refuse, type Call, type Route, type Row } from '../engine'
 
-/** Adds one record for every element of `targets` that does not stand on the list already. */
+/** Adds those `targets` that are not listed yet. */
 export const addTargets =
   (table: string, knownBy: string[]) =>
   ({ records, input }: Call): Row => {
@@ -15,14 +15,14 @@ export const addTargets =
     return { affectedRows }
   }
 
-/** What the order of a `target` says by now, beside it: patients move, and rentals are extended. */
+/** Current data of a `target`'s order: patients move, and rentals are extended. */
 export const factsNow = `iif(orders.num is null, '{}', json_object(
   'address', trim(coalesce(orders.address, '') || ' ' || coalesce(json_extract(orders.rest, '$.addressdetail'), '')),
   'rental_start', coalesce(json_extract(orders.rest, '$.rental_start'), json_extract(orders.rest, '$.oxygen_start')),
   'rental_end', coalesce(json_extract(orders.rest, '$.rental_end'), orders.oxygen_end))) as now`
 export const asOfNow = ({ now, ...target }: Row): Row => ({ ...target, ...JSON.parse(now) })
 
-/** Nobody is visited who has given the unit back. */
+/** Excludes patients who have returned the unit. */
 function targets({ records }: Call): Row {
   const rows = records.query(
     `select target.*, ${factsNow} from inspection_targets target
@@ -36,14 +36,14 @@ function targets({ records }: Call): Row {
   return { data: rows.map(asOfNow) }
 }
 
-/** The list follows a cycle that is chosen on the sheet. */
+/** A cycle that is changed on the sheet also changes in the list. */
 function keepCycle({ records }: Call, { target_num, visit_cycle }: Row): void {
   if (visit_cycle) records.change('inspection_targets', target_num, { visit_cycle })
 }
 
 const cycles: Record<string, number> = { '1개월': 1, '2개월': 2, '3개월': 3, '6개월': 6, '1년': 12 }
 
-/** A finished inspection waits again, a visit cycle later. */
+/** A finished inspection is due again after its visit cycle. */
 function setStatus({ records, input }: Call): Row {
   const target = records.get('inspection_targets', input.num)
   if (!target) refuse(404, '점검 대상을 찾을 수 없습니다.')
@@ -70,14 +70,13 @@ function sheetOf({ records, input }: Call): Row {
   return { sheetNum: (sheet ?? records.add('inspection_sheets', { target_num, rows: [] })).num }
 }
 
-/** The sheet's head beside every visit; a sheet without visits is one row without a date. */
+/** One row for each visit, with the fields of the sheet. A sheet without visits is one row without a date. */
 function sheetRows({ records, input }: Call): Row {
   const { rows = [], ...head } =
     records.get('inspection_sheets', input.sheet_num) ?? refuse(404, '점검표를 찾을 수 없습니다.')
   return { data: rows.length ? rows.map((row: Row) => ({ ...head, ...row, num: head.num })) : [head] }
 }
 
-/** The day on which the unit came back last. */
 function noteReturn({ records, input }: Call): void {
   const last = records.first(
     'oxygen_history',

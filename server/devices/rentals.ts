@@ -23,10 +23,10 @@ const kinds: Row = {
 
 const sortColumns: Row = { name: 'name', rental_start: 'period_start', rental_end: 'period_end' }
 
-/** A filter that is not set comes as null or as an empty text. */
+/** Empty filters are sent as null or "". */
 const chosen = (value: unknown) => (value === null || value === '' ? undefined : value)
 
-/** Orders of one kind whose period touches the days that were asked for. */
+/** Orders of one kind whose period overlaps the requested one. */
 function list({ records, sent }: Call): Reply {
   const wanted: Row = sent.params ?? sent
   const { limit, offset, page } = pageOf({ contents_size: wanted.contentsSize, page: wanted.page })
@@ -71,7 +71,7 @@ function list({ records, sent }: Call): Reply {
   })
 }
 
-/** Screens name the order, its rental or both; the two have one number. */
+/** Requests contain the number of the order, of its rental, or both. The two are equal. */
 function rentalOf(call: Call): Row {
   const num = call.input.order_id || call.input.rental_id
   const order = num && call.records.get('orders', num)
@@ -91,7 +91,7 @@ function extend(call: Call): Row {
   return { message: '대여가 연장되었습니다.', data: { rental_end } }
 }
 
-/** Units that are out under an order. */
+/** Barcodes of the units that an order has. */
 function unitsOf({ records }: Call, order: Row): string[] {
   return records
     .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
@@ -108,7 +108,7 @@ function pause(call: Call, order: Row, rental_status: 0 | 2): void {
   noteRental(call, order, rental_status ? '중지' : '중지취소', '')
 }
 
-/** With the facts of a return the rental ends and everything rented comes back; without them it pauses. */
+/** With a return date, the rental ends and all rented goods are collected. Without one, it pauses. */
 function stop(call: Call): Row {
   const order = rentalOf(call)
   if (order.return_date) refuse(400, '이미 회수된 대여입니다.')

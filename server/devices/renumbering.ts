@@ -2,7 +2,7 @@ import type { Records } from '../engine'
 import { barcodesOf } from '../effects'
 import { summarize } from '../orders/lines'
 
-/** Fields that name a unit by its number. */
+/** Fields that contain a unit's number. */
 const fields: [table: string, name: string][] = [
   ['oxygen_devices', 'oxy_number'],
   ['oxygen_history', 'oxy_number'],
@@ -16,7 +16,7 @@ const fields: [table: string, name: string][] = [
   ['oxygen_claims', 'mobile_oxygen_number'],
 ]
 
-/** A unit that gets another number stays the same unit: its history, its rental and its papers go along. */
+/** Changes a unit's number everywhere, so that it keeps its history, rental and documents. */
 export function renumberUnit(records: Records, from: string, to: string): void {
   for (const [table, name] of fields) {
     for (const row of records.list(table, { [name]: from })) {

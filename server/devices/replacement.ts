@@ -5,7 +5,7 @@ import { summarize } from '../orders/lines'
 import { findOrder } from '../orders/order'
 import { unitKind } from './units'
 
-/** Units that may take the place of a rented one: of its kind, and not of its own rental. */
+/** Units that can replace a rented one: of the same kind, and not of the same rental. */
 function candidates({ records, input }: Call): Row {
   const data = records.query(
     `select unit.num as oxy_num, unit.*, item.num as product_id, item.name2, item.name3,
@@ -31,8 +31,7 @@ function candidates({ records, input }: Call): Row {
 }
 
 /**
- * Writes another unit's number into the claim records of an order and marks them. Finished claims keep the unit for which
- * they were made.
+ * Changes the unit in open claims of an order and marks them. Completed claims keep the unit for which they were made.
  */
 export function renumberClaims(records: Records, order_id: number, from: string, to: string): void {
   for (const claim of records.list('oxygen_claims', { order_id, status: { not: '청구완료' } })) {
@@ -43,7 +42,7 @@ export function renumberClaims(records: Records, order_id: number, from: string,
   }
 }
 
-/** The patient is visited, and pays less for electricity, with the other unit as well. */
+/** Inspections and electricity discounts continue with the new unit. */
 function renumberTargets(records: Records, order_id: number, from: string, unit: Row): void {
   const lists = { inspection_targets: 'oxy_name', electric_discounts: 'product_name' }
   for (const [table, name] of Object.entries(lists)) {
@@ -52,7 +51,7 @@ function renumberTargets(records: Records, order_id: number, from: string, unit:
   }
 }
 
-/** Swaps one unit of a rental for another that is free; the rental goes on. */
+/** Replaces a unit of a rental with a free one. The rental continues. */
 function replace(scope: Scope, order: Row, from: string, to: string, reason: string): void {
   const { records } = scope
   if (order.is_canceled) refuse(409, '취소된 주문서의 산소발생기는 교체할 수 없습니다.')
@@ -61,7 +60,7 @@ function replace(scope: Scope, order: Row, from: string, to: string, reason: str
   const line = lines.find((line) => barcodesOf(line).includes(from))
   if (!line) refuse(404, `이 주문서에서 산소발생기(${from})를 찾을 수 없습니다.`)
   if (lines.flatMap(barcodesOf).includes(to)) refuse(409, `이미 주문에 있는 산소발생기입니다. (${to})`)
-  // Asked before anything is written, so that one refusal among many leaves nothing half done.
+  // Checked before the first change: `replaceMany` continues after a refusal, without undoing anything.
   if (isRented(unit)) refuse(409, rentedSentence(unit))
   const item = records.first('stock_items', { bcode: to })
   const settle = trackHoldings(scope, order.num)
@@ -73,7 +72,6 @@ function replace(scope: Scope, order: Row, from: string, to: string, reason: str
   })
   renumberTargets(records, order.num, from, unit)
   summarize(records, order.num)
-  // Which of the two went out and which came back.
   const swap = `${from} → ${to} (${reason || '교체'})`
   settle({ reason: '산소발생기 교체', out: '교체', back: '교체', notes: swap })
   noteRental(scope, order, '기타', `산소발생기 교체: ${swap}`)
@@ -86,7 +84,7 @@ function replaceOne(call: Call): Row {
   return { message: '산소발생기가 교체되었습니다.' }
 }
 
-/** Each pair stands for itself: one that is refused keeps none of the others back. */
+/** A refused pair does not affect the others. */
 function replaceMany(call: Call): Row {
   const { records, input } = call
   const results = { success: [] as Row[], failed: [] as Row[] }

@@ -1,7 +1,7 @@
 import type { Tables } from '../engine'
 
 export const deviceTables: Tables = {
-  /** Oxygen units; `oxy_number` is the barcode that orders, claims, history and schedules know them by. */
+  /** Oxygen units. Orders, claims, histories and schedules refer to the barcode `oxy_number`. */
   oxygen_devices: {
     key: 'num',
     columns: {
@@ -24,12 +24,12 @@ export const deviceTables: Tables = {
   },
   oxygen_history: {
     key: 'num',
-    // Staff write the day of an event themselves.
+    // Staff can change the day of an event.
     columns: { oxy_number: 'text', rental_id: 'orders', created_at: 'text' },
     indexes: ['companykey, oxy_number'],
   },
   oxygen_schedules: { key: 'num', columns: { oxy_number: 'text', start_date: 'text' } },
-  /** What happened to a rental: extensions, payments, and what the server notes itself. */
+  /** Events of a rental: extensions, payments, and entries made by the server. */
   rental_history: {
     key: 'num',
     columns: { order_id: 'orders', type: 'text', payment_amount: 'integer', payment_status: 'text' },
@@ -54,7 +54,7 @@ export const deviceTables: Tables = {
       account_resident: null,
     },
   },
-  /** Institutions that stood on a recipient's claim forms before. */
+  /** Institutions that a recipient had before. */
   recipient_institutions: { columns: { recipient_num: 'basic_recipients' }, indexes: ['recipient_num'] },
   inspection_targets: {
     key: 'num',
@@ -62,7 +62,7 @@ export const deviceTables: Tables = {
     defaults: { status: '대기' },
   },
   inspection_sheets: { key: 'num', columns: { target_num: 'inspection_targets' } },
-  /** Units that came back; `collection` names the partial collection with which one did, 0 a whole one. */
+  /** Collected units. `collection` is the partial collection to which a unit belongs, or 0. */
   retrieval_inspections: {
     key: 'num',
     columns: { product_barcode: 'text', order_id: 'orders', collection: 'integer' },

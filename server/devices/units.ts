@@ -12,10 +12,10 @@ import {
 } from '../effects'
 import { renumberUnit } from './renumbering'
 
-/** How a unit's kind is told in SQL. */
+/** SQL for the kind of a unit. */
 export const unitKind = `iif(oxy_rental_type = '0', '휴대용', '가정용')`
 
-/** Every unit, and beside a rented one its order, the order's newest claim and the client's class. */
+/** All units. Rented ones have fields of their order, its newest claim and the client. */
 function list({ records, input }: Call): Row {
   const search = String(input.search ?? '').trim()
   const units = records.query(
@@ -55,7 +55,7 @@ function register(call: Call): Row {
   return { message: '산소발생기가 등록되었습니다.' }
 }
 
-/** Units from the insurer's list; those that are there already are left alone. */
+/** Registers units from the insurer's list and skips known ones. */
 function registerMany(call: Call): Row {
   const products: Row[] = call.input.products ?? []
   const counts = { total: products.length, inserted: 0, productInserted: 0, skipped: 0 }
@@ -74,7 +74,7 @@ function find({ records, input }: Call): Row {
   return records.get('oxygen_devices', input.num) ?? refuse(404, '산소발생기를 찾을 수 없습니다.')
 }
 
-/** The card of a unit: staff correct its data, and say whether it is free. */
+/** Staff can correct the data of a unit, and release it. */
 function change(call: Call): Row {
   const { records } = call
   const unit = find(call)
@@ -83,7 +83,7 @@ function change(call: Call): Row {
   if (!number) refuse(400, '관리번호를 입력해주세요.')
   const owner = unitOf(records, number)
   if (owner && owner.num !== unit.num) refuse(409, `이미 등록된 관리번호입니다. (${number})`)
-  // A field that is left empty in the form says nothing about the unit.
+  // The form sends null for empty fields.
   records.change('oxygen_devices', unit.num, {
     ...fields,
     oxy_number: number,
@@ -105,7 +105,7 @@ function remove(call: Call): Row {
   return { message: '산소발생기가 삭제되었습니다.' }
 }
 
-/** The history of a unit or of a rental; a question that names neither has no answer. */
+/** History of a unit or a rental; empty if the request contains neither. */
 function history({ records, input }: Call): Row {
   const { oxy_number, rental_id } = input
   if (!oxy_number && !rental_id) return { data: [] }
@@ -113,12 +113,12 @@ function history({ records, input }: Call): Row {
     oxy_number: oxy_number ? { contains: oxy_number } : undefined,
     rental_id: Number(rental_id) || undefined,
   }
-  // Some events name a time, some only a day: those of one day follow one another as they were written.
+  // Some events have a time, others only a day: events of one day stay in the order in which they were stored.
   const dayOf = ({ created_at }: Row) => String(created_at).slice(0, 10)
   const entries = records
     .list('oxygen_history', where, { sort: 'num desc' })
     .sort((one, other) => dayOf(other).localeCompare(dayOf(one)))
-  // What happened to several units of a rental is one entry that names them all.
+  // An event of several units is one entry with all their numbers.
   const isAsked = (entry: Row) =>
     String(entry.oxy_number)
       .split(/\s*,\s*/)

@@ -20,7 +20,6 @@ function withClients(call: Call, member: Row): Row {
   }
 }
 
-/** What the bank would be asked for. */
 const tellBank = (call: Call, member_id: unknown, text: string) =>
   void sendOut(call, 'bank', { receiver: member_id, text, content: call.sent })
 
@@ -46,7 +45,7 @@ const accountFields = ({ sent }: Call) => ({
   id_no: sent.idNo,
 })
 
-/** A new member, or the rest of one that has only its agreement. */
+/** Completes a member that has only an agreement. */
 function register(call: Call): Row {
   const { memberId, recipientIds = [] } = call.sent
   if (!/^[\w.-]{1,20}$/.test(memberId ?? ''))
@@ -68,7 +67,7 @@ function register(call: Call): Row {
 const modify = (withAccount: boolean) => (call: Call) => {
   const { member_name, hp_no, email, ...account } = accountFields(call)
   const contact = { member_name, hp_no, email }
-  // The bank looks at a new account again.
+  // The bank checks a new account again.
   const values = withAccount ? { ...contact, ...account, status: 0 } : contact
   const { id, status } = findMember(call)
   if (status === 3) refuse(409, '해지된 회원은 수정할 수 없습니다.')
@@ -83,7 +82,7 @@ function end(call: Call, id?: unknown): void {
   tellBank(call, member.member_id, '해지')
 }
 
-/** The bank has answered by the time somebody asks. */
+/** Simulates the bank: a new account is confirmed when its status is read. */
 function statusOf(call: Call): Row {
   const ask = (id: string) => {
     const member = findMember(call, id)
@@ -105,8 +104,8 @@ function statusOf(call: Call): Row {
 }
 
 /**
- * What the bank reports of the members in some days: here that the first one has moved to another account, that the second
- * has not, and that nobody knows whom the third report means.
+ * Simulates a report of the bank: the first member has changed accounts, the second has not, and the third needs a
+ * check because of a namesake.
  */
 function changes({ records, sent }: Call): Row {
   const { searchDt = today(), endDt = searchDt, status } = sent
@@ -152,7 +151,7 @@ function withdrawals({ records, sent }: Call): Row {
   return { data: shown.map((row) => ({ ...row, statusText: withdrawalStates[row.status] })) }
 }
 
-/** Whether the bank still takes orders for that day. */
+/** Whether the bank still accepts orders for that day. */
 const isOpen = (day: string) => scheduleOf(new Date()).withdraw.dates.some(({ date }) => date === day)
 
 function withdraw(call: Call): Row {
@@ -201,7 +200,7 @@ function cancelWithdrawal(call: Call): Row {
   return { message: '출금이 취소되었습니다.' }
 }
 
-/** Takes it off the list. What was drawn stays known: nobody shall be drawn from twice in a month. */
+/** Completed withdrawals are only hidden: the app still needs them to charge each member once a month. */
 function deleteRecord(call: Call): void {
   const { id, status } = findWithdrawal(call)
   if (status === 1) call.records.change('cms_withdrawals', id, { is_deleted: 1 })
@@ -219,11 +218,11 @@ function uploadAgreement(call: Call): Row {
   return { message: '동의서가 등록되었습니다.' }
 }
 
-/** Withdrawals of a member whose result the bank has not told yet. */
+/** Number of withdrawals without a result. */
 const pendingOf = ({ records }: Call, member: Row): number =>
   records.count('cms_withdrawals', { member_id: member.member_id, status: [0, 3] })
 
-/** The members who pay for an order's patient, from any card of theirs, and those of clients who could be the patient. */
+/** Members linked to any client card of the order's patient, and members of clients who could be the patient. */
 function payersOf({ records }: Call, order: Row): { sure: Row[]; uncertain: Row[] } {
   const payers = (clients: Row[]) =>
     records.list('cms_members', { client_id: clients.map((client) => client.id) }, { sort: 'id' })
@@ -233,14 +232,14 @@ function payersOf({ records }: Call, order: Row): { sure: Row[]; uncertain: Row[
   const others = clients.filter(
     (client) => !cards.includes(client) && comparePeople(order, client) !== 'different',
   )
-  // Whose client card is gone goes on paying.
+  // Members whose client was deleted still pay.
   const unlinked = records
     .list('cms_members', { client_id: null }, { sort: 'id' })
     .filter(({ member_name }) => plainName(member_name) === plainName(order.name))
   return { sure: payers(cards), uncertain: [...payers(others), ...unlinked] }
 }
 
-/** What somebody should know before an order is collected: whose transfer would then pay for nothing. */
+/** Automatic transfers to end when an order is collected. */
 function endingWith(call: Call): Row {
   const { records, input } = call
   const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')

@@ -19,7 +19,7 @@ function info(call: Call): Row {
   }
 }
 
-/** One page of rows between two days ("YYYYMMDD"), and how many pages there are. */
+/** One page of rows between two days ("YYYYMMDD"), and the number of pages. */
 function rowsOfPeriod(
   { records, sent }: Call,
   table: string,
@@ -46,7 +46,7 @@ function bankLog(call: Call): Row {
 }
 
 function cardLog(call: Call): Row {
-  // The page does not know the cards' numbers and asks with one that stands for all of them.
+  // The app does not know the card numbers: an unknown number returns all cards.
   const known = call.records.first('card_approvals', { CardNumber: String(call.sent.cardNum ?? '') })
   const { rows, pages } = rowsOfPeriod(call, 'card_approvals', 'UseDate', { CardNumber: known?.CardNumber })
   return { data: { approvals: rows, data: { approvals: rows, maxPageNum: pages } } }
@@ -59,7 +59,7 @@ const noteMemo = (table: string, field: string, given: string) => (call: Call) =
   return { message: '메모가 저장되었습니다.' }
 }
 
-/** The companies of this server count as members of the bank-log service; others are unknown there. */
+/** Only the company's own number is a member of the bank-log service. */
 const isOwnNumber = (call: Call) =>
   digitsOf(call.sent.checkCorpNum ?? call.sent.corpNum) ===
   digitsOf(call.allRecords.get('companies', call.company)?.bnum)
@@ -107,7 +107,7 @@ function addAccount({ records, sent }: Call): Row {
   const account_no = digitsOf(sent.bankAccountNum)
   if (!account_no || !sent.bank) refuse(400, '은행과 계좌번호를 입력해주세요.')
   if (records.first('bank_accounts', { account_no })) refuse(409, '이미 등록된 계좌입니다.')
-  // Passwords for the bank go no further than this request.
+  // Bank passwords are not stored.
   records.add('bank_accounts', { account_no, bank_nm: sent.bank, start_dt: null, end_dt: null })
   return { message: '계좌가 등록되었습니다.' }
 }

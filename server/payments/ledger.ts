@@ -11,7 +11,7 @@ import {
 
 const table = 'ledger_entries'
 
-/** What is wrong with an entry, or nothing. */
+/** Error text for an entry; "" if it is valid. */
 function faultOf(entry: Row): string {
   if (!['입금', '출금'].includes(entry.type)) return '구분을 선택해주세요.'
   if (!['대기', '완료'].includes(entry.status)) return '상태를 선택해주세요.'
@@ -28,7 +28,7 @@ function checked(call: Call): void {
   if (fault) refuse(400, fault)
 }
 
-/** All entries or none. */
+/** Stores all entries or none. */
 function addMany(call: Call): Row {
   const entries: Row[] = (call.input.entries ?? []).map((entry: Row) =>
     writableFields({ ...call, input: inSnakeCase(entry) }, table),

@@ -8,7 +8,7 @@ afterAll(() => server.close())
 
 const ask = (on: string, fields: Row | FormData = {}) => server.ask(on, fields, 'admin')
 
-test('a list of ledger entries is stored whole or not at all', async () => {
+test('a list of ledger entries is stored completely or not at all', async () => {
   const entry = {
     type: '입금',
     status: '완료',
@@ -25,7 +25,7 @@ test('a list of ledger entries is stored whole or not at all', async () => {
   expect(stored[1]).toMatchObject({ ...entry, num: 2 })
 })
 
-test('a transfer member is registered, drawn from, and held while a withdrawal waits', async () => {
+test('a transfer member is registered and charged, and cannot be ended while a withdrawal is pending', async () => {
   const form = new FormData()
   form.append('memberId', 'M-1')
   form.append('agreetype', '1')
@@ -55,7 +55,7 @@ test('a transfer member is registered, drawn from, and held while a withdrawal w
     order,
   )
   order({ rental_type: 'o', rental_status: 2 })
-  // A namesake without a number may be somebody else.
+  // A namesake without a number may be another person.
   const { id } = records.add('clients', { name })
   records.add('cms_members', { member_id: 'M-2', member_name: '납부자', client_id: id, status: 1 })
   const { data } = (await ask('GET /thebill/returnTermination', { orderId })).body
@@ -108,11 +108,11 @@ test('a virtual account is issued, waits for a deposit and is paid', async () =>
   expect(comments.body.data).toMatchObject([{ txt: '통화함', vkey: String(REGSEQ) }])
 })
 
-test('an account that the bank refused is asked for again', async () => {
+test('an account that the bank refused can be requested again', async () => {
   const { records } = server.as()
   const failed = { CUSNM: '이바다', VANO: '79000000000011', RESULTCD: 'E001', RESULTMSG: '계좌 오류' }
   const { REGSEQ } = records.add('virtual_accounts', failed)
-  // Meanwhile somebody else has got its number.
+  // Another customer has got its number meanwhile.
   records.add('virtual_accounts', { CUSNM: '김하늘', VANO: failed.VANO, RESULTCD: 'D000' })
   await ask('POST /virtualaccount/resend_and_recreate', { cusnm: failed.CUSNM, vano: failed.VANO })
   await ask('POST /virtualaccount/getlist')
@@ -125,7 +125,7 @@ test('an account that the bank refused is asked for again', async () => {
   expect((await ask('POST /virtualaccount/resend_and_recreate', request)).body.code).toBe(400)
 })
 
-test('the bank reports members who have moved to another account, once', async () => {
+test('the bank reports a changed account once', async () => {
   const { records } = server.as()
   for (const id of ['C-1', 'C-2', 'C-3']) {
     records.add('cms_members', { member_id: id, member_name: id, account_no: '1234567890', status: 1 })

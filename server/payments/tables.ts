@@ -14,7 +14,7 @@ export const paymentTables: Tables = {
     defaults: { status: 0 },
   },
   cms_agreements: { columns: { member_id: 'text' } },
-  /** Issued virtual accounts; the fields carry the service's own names. */
+  /** Issued virtual accounts, with the field names of the service. */
   virtual_accounts: {
     key: 'REGSEQ',
     names: 'as sent',
@@ -35,7 +35,7 @@ export const paymentTables: Tables = {
     defaults: { enabled: 0, exclude_holiday: 1, max_count: 7, send_hour: 10, send_minute: 0 },
   },
   bank_accounts: { columns: { account_no: 'text' } },
-  /** Rows of the bank log, newest last; `at` is "YYYYMMDDHHmmss". */
+  /** `TransDT` is "YYYYMMDDHHmmss". */
   bank_transactions: {
     columns: { BankAccountNum: 'text', TransDT: 'text', TransRefKey: 'text' },
     names: 'as sent',

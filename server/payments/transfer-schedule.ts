@@ -12,8 +12,8 @@ function weekdayFrom(day: string, step: 1 | -1): string {
 }
 
 /**
- * When the bank takes registrations and withdrawals. A withdrawal is due by 17:00 of the weekday before; public
- * holidays are not known here.
+ * Dates on which the bank accepts registrations and withdrawals. Withdrawals must be ordered by 17:00 on the weekday
+ * before. Public holidays are ignored.
  */
 export function scheduleOf(now: Date) {
   const today = dayText(now)

@@ -13,7 +13,7 @@ import {
 import { clientOf } from '../effects'
 import { sendOut } from '../relays/journal'
 
-/** Telephone and account numbers are found however they are typed. */
+/** Phone and account numbers are found with and without hyphens. */
 const wordsOf = (search: unknown) => (/^[\d\s-]+$/.test(String(search)) ? digitsOf(search) : search)
 
 function list({ records, sent }: Call): Row {
@@ -34,7 +34,7 @@ function list({ records, sent }: Call): Row {
       sort: 'PAYMASDT desc, REGSEQ desc',
     },
   )
-  // The bank has confirmed a request by the next time that somebody looks.
+  // Simulates the bank: pending requests are confirmed by the next time the list is read.
   for (const { REGSEQ } of rows.filter((row) => row.RESULTCD === null)) {
     records.change('virtual_accounts', REGSEQ, { RESULTCD: 'D000' })
   }
@@ -59,7 +59,7 @@ function numbers({ records }: Call): Row {
 
 const freeNumber = (call: Call): string | undefined => numbers(call).data.notuse_list[0]?.acc
 
-/** The bank has said no; without a word from it a request is still under way. */
+/** A request without a result is still pending. */
 const hasFailed = ({ RESULTCD }: Row) => Boolean(RESULTCD) && RESULTCD !== 'D000'
 
 const underWay = {
@@ -75,7 +75,7 @@ function create(call: Call): Row {
     return { code: 400, success: false, message: '필수 항목을 입력해주세요.' }
   if (!(Number(payamt) >= 500))
     return { code: 400, success: false, message: '금액은 500원 이상이어야 합니다.' }
-  // Somebody else has asked for the same, and the bank has not answered yet.
+  // The bank has not answered the same request yet.
   const same = {
     CUSNM: cusnm,
     MOBILENO: digitsOf(mobile),
@@ -107,15 +107,12 @@ function create(call: Call): Row {
   return { message: '가상계좌가 발급되었습니다.' }
 }
 
-/** The customer gets the account number and the amount by text message. */
 function tellCustomer(call: Call, { MOBILENO, CUSNM, VANO, PAYITEMNM, PAYITEMAMT }: Row): void {
   const text = `${PAYITEMNM} ${PAYITEMAMT}원을 농협 ${VANO} 계좌로 입금해주세요.`
   sendOut(call, 'sms', { receiver: MOBILENO, receiver_name: CUSNM, text })
 }
 
-/**
- * The stored account that a request describes with the values of its record: a customer pays many amounts into one number.
- */
+/** Finds an account by all values in the request: a customer can have several payments with one account number. */
 function describedAccount({ records, sent }: Call): Row {
   const described: Row = {
     CUSNM: sent.cusnm,
@@ -137,7 +134,7 @@ function resend(call: Call): Row {
   return { message: '안내 문자가 재발송되었습니다.' }
 }
 
-/** Asks the bank anew for an account that it has refused, with another number where somebody else has got the first one. */
+/** Requests a refused account again, with another number if the first one is taken. */
 function recreate(call: Call): Row {
   const { records } = call
   const account = describedAccount(call)
@@ -160,7 +157,7 @@ function remove({ records, sent }: Call): Row {
   return { message: '삭제되었습니다.' }
 }
 
-/** Stands in for a customer who pays: there is no bank here that could report it. */
+/** Simulates the deposit of a customer. */
 function pay({ records, sent }: Call): Row {
   const PAYDAY = digitsOf(timeText())
   const paid = records.change('virtual_accounts', sent.vkey, {
@@ -185,7 +182,7 @@ function checkMobile({ records, sent }: Call): Row {
   return { data: records.list('virtual_accounts', { MOBILENO }, { sort: 'REGSEQ desc' }) }
 }
 
-/** Account numbers from the bank's list, in the column "가상계좌"; titles may stand above it. */
+/** Reads account numbers from the column "가상계좌". Title rows may precede it. */
 function upload(call: Call): Row {
   const rows = uploadedRows(call, ['가상계좌'])
   const errors = rows.flatMap((row) => {
@@ -255,7 +252,7 @@ export const virtualAccountRoutes: Route[] = [
     required: ['vkey', 'txt'],
     create: 'virtual_account_comments',
     only: ['vkey', 'txt', 'user_id', 'user_name'],
-    // Whoever is signed in has written it, whatever the request says.
+    // The author is always the user, whatever the request contains.
     before: ({ input, user }) => void (input.user_id = user.num),
   },
   { on: 'DELETE /virtualaccount/comments/:id', remove: 'virtual_account_comments', before: checkAuthor },

@@ -2,7 +2,7 @@ import { refuse, type Call, type Records, type Route, type Row } from '../engine
 
 const taken = () => refuse(409, '이미 존재하는 카테고리입니다.')
 
-/** The category of a level with that name; names of the second level exist once in the whole tree. */
+/** Finds a category by name. Names of the second level are unique in the whole tree. */
 function named(records: Records, level: number, name: unknown): Row | undefined {
   const text = String(name ?? '').trim()
   return records.list('categories', { name: text }).find((row) => (row.parent === null) === (level === 1))
@@ -19,7 +19,7 @@ function tree({ records }: Call): Row {
   return { data }
 }
 
-/** Adds a category of the second level, and the one above it when that is new. */
+/** Adds a category of the second level, and its parent if that is new. */
 export function addCategory(records: Records, first: string, second: string): { first: Row; second: Row } {
   const parent = named(records, 1, first) ?? records.add('categories', { name: first, parent: null })
   return {
@@ -46,7 +46,7 @@ function find({ records, input }: Call): Row {
   return records.get('categories', input.category_id) ?? refuse(404, '카테고리를 찾을 수 없습니다.')
 }
 
-/** Items hold the names of their categories, so they are renamed with them. */
+/** Items store the names of their categories, so they change, too. */
 function rename(call: Call): Row {
   const { records, input } = call
   const category = find(call)
@@ -64,7 +64,7 @@ function rename(call: Call): Row {
   return { message: '카테고리가 수정되었습니다.' }
 }
 
-/** A category takes those below it along; items keep the names that they have. */
+/** Deletes subcategories, too. Items keep the names. */
 function remove(call: Call): Row {
   const { num } = find(call)
   call.records.remove('categories', { parent: num })
@@ -72,7 +72,7 @@ function remove(call: Call): Row {
   return { message: '카테고리가 삭제되었습니다.' }
 }
 
-/** The lines of a set get numbers, by which an order names the one that it takes. */
+/** Numbers the lines of a set, so that orders can refer to them. */
 const numbered = ({ input }: Call) => {
   if (!String(input.name ?? '').trim()) refuse(400, '세트명을 입력해주세요.')
   const lines: Row[] = input.categories ?? []

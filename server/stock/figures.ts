@@ -1,6 +1,6 @@
 import { dayText, type Call, type Route, type Row } from '../engine'
 
-/** A concentrator is one device: rented out it is not "short", and it is no goods for sale. */
+/** Concentrators are single devices: a rented one is not out of stock, and none is for sale. */
 const isGoods = `instr(coalesce(name1, ''), '산소발생기') = 0`
 
 function safetyStock({ records }: Call): Row {
@@ -45,7 +45,7 @@ function recentMoves({ records, input }: Call): Row {
   }
 }
 
-/** Places that hold something, and empty ones that stand on the floor plan. */
+/** Locations of items, and empty ones on the floor plan. */
 function locations({ records }: Call): Row {
   const held = records.query(`select distinct location from stock_items where trim(location) <> ''`)
   const nodes: Row[] = records.first('floor_plans', {})?.nodes ?? []

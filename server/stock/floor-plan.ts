@@ -13,7 +13,7 @@ export const floorPlanRoutes: Route[] = [
     on: 'POST /saveDrawing',
     required: ['nodes[]'],
     run: ({ records, files, input }) => {
-      // The address of a background changes with the server's port; its key stays.
+      // The URL of a background changes with the server's port, its key does not.
       const { name, canvas_width, canvas_height, nodes, background_url } = input
       const background = files.keyIn(background_url) ?? null
       records.save('floor_plans', {}, { name, canvas_width, canvas_height, nodes, background })

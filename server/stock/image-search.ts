@@ -1,8 +1,8 @@
 import type { Call, Route, Row } from '../engine'
 
 /**
- * The outside image search is out of reach here: the company's own product pictures are what can be found, each product
- * once, and those first whose names hold most of the words.
+ * The external image search can't be reached from here. Finds images of the company's own products instead, one for
+ * each name, best matches first.
  */
 function search({ records, files, input }: Call): Row {
   const words = String(input.query ?? '')

@@ -24,7 +24,7 @@ function list({ records, input }: Call): Row {
   }
 }
 
-/** Takes over what the insurer's site lists; products that a run did not reach stay. */
+/** Stores products from the insurer's site. Products that are not in the request stay. */
 function save({ records, input }: Call): Row {
   const products: Row[] = input.products ?? []
   for (const { itemName, itemCode, modelName, noticePrice, company, country } of products) {
@@ -39,7 +39,7 @@ function save({ records, input }: Call): Row {
   return { message: `${products.length}개 품목이 저장되었습니다.` }
 }
 
-/** Writes notice prices into the saved products and names those that it does not find there. */
+/** Updates notice prices and returns the products that are unknown. */
 function matchPrices({ records, input }: Call): Row {
   const products: Row[] = input.products ?? []
   const unmatchedProducts = products.filter(({ itemCode, modelName, noticePrice }) => {
@@ -52,7 +52,7 @@ function matchPrices({ records, input }: Call): Row {
   return { unmatchedProducts, message: `${matched}개 품목의 고시가격이 저장되었습니다.` }
 }
 
-/** Adds insurer products to the own stock; those that stand there under the same code and model are left alone. */
+/** Adds insurer products to the own stock, except those with a known code and model. */
 function addToStock(records: Records, category: string, items: Row[]): Row {
   let added = 0
   for (const { known, ...item } of items) {

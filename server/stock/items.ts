@@ -7,7 +7,7 @@ const amounts = [
   ...['price', 'price2', 'price3'],
 ]
 
-/** Keywords come as a text with commas, or as a list of such texts, also written as JSON. */
+/** Accepts "소독,멸균", a list of such texts, and that list as JSON. */
 function keywords(value: unknown): string[] {
   const text = String(value ?? '')
   const list = text.startsWith('[') ? JSON.parse(text) : [value ?? []].flat()
@@ -15,10 +15,10 @@ function keywords(value: unknown): string[] {
   return [...new Set<string>(words)].filter(Boolean)
 }
 
-/** What a form says of an item. Forms write numbers as text and leave out a price by leaving it empty. */
+/** Item fields of a form, which sends numbers as text and "" for an empty price. */
 function fieldsOf(call: Call): Row {
   const { price, ...sent } = writableFields(call, 'stock_items')
-  // The item form names the sale price twice, once under its older name.
+  // The item form sends the sale price twice, once with its old name.
   const fields: Row = { ...sent, price: call.input.price ?? price }
   for (const name of amounts) {
     if (fields[name] !== undefined) fields[name] = Number(String(fields[name] ?? '').replaceAll(',', '')) || 0
@@ -37,7 +37,7 @@ function findItem({ records }: Call, number: unknown): Row {
   return records.get('stock_items', number) ?? refuse(404, '품목을 찾을 수 없습니다.')
 }
 
-/** Keeps the picture that came with a form. A web picture is not fetched: this server asks no other. */
+/** Stores the image of a form. Images of other sites are not downloaded. */
 function keepPicture({ files, uploads, input }: Call, item: number): { imageError: boolean } {
   const [picture] = uploads
   const known = files.get(files.keyIn(input.image_url))
@@ -48,7 +48,7 @@ function keepPicture({ files, uploads, input }: Call, item: number): { imageErro
   return { imageError: false }
 }
 
-/** Items as screens read them, with the address of their picture. */
+/** Items with the image URLs and `options` that screens need. */
 export function shownItems({ files }: Call, items: Row[]): Row[] {
   const pictures = files.list(
     'product',
@@ -73,9 +73,8 @@ function list(call: Call): Row {
   }
   const search = { text: input.search, in: ['name3', 'name4', 'code', 'bcode'] }
   const totalItems = records.count('stock_items', where, search)
-  // Page 0 asks for everything at once.
+  // Page 0 means all items.
   const part = page > 0 ? { limit: size, offset: (page - 1) * size } : {}
-  // What belongs together stands on one page.
   const items = records.list('stock_items', where, { search, sort: 'name0, name1, name3, num', ...part })
   const totalPages = page > 0 ? Math.max(1, Math.ceil(totalItems / size)) : 1
   const pnStart = Math.floor((Math.max(page, 1) - 1) / 10) * 10 + 1
@@ -113,7 +112,7 @@ function detail(call: Call): Row {
   }
 }
 
-/** A new item; its first stock counts as arrived. A concentrator gets its unit at once. */
+/** The first stock of an item is logged as received. A concentrator also gets a unit. */
 function register(call: Call): Row {
   const { records } = call
   const { quantity = 0, ...fields } = fieldsOf(call)
@@ -133,7 +132,7 @@ function refuseTakenBarcode({ records }: Call, bcode: unknown, item?: number): v
   if (owner) refuse(409, `이 바코드는 이미 '${owner.name3}' 품목이 쓰고 있습니다.`)
 }
 
-/** The barcode of a concentrator is its number: the unit is renumbered with it, wherever it may be. */
+/** The barcode of a concentrator is also the number of its unit. */
 function renumberWith({ records }: Call, { bcode: from }: Row, to: string): void {
   if (!unitOf(records, from)) return
   if (!to) refuse(409, '산소발생기의 관리번호는 지울 수 없습니다. 새 번호로 변경해주세요.')
@@ -195,7 +194,7 @@ function clearBarcode(call: Call): Row {
   return { message: '바코드가 삭제되었습니다.' }
 }
 
-/** The address of an item's picture, told by its number, else by its code. */
+/** Image URL of an item, found by number or code. */
 function picture({ records, files, input }: Call): Reply {
   const { product_id, code } = input
   const num = product_id || (code ? records.first('stock_items', { code })?.num : undefined)

@@ -1,10 +1,10 @@
 import { unwrapped, type Call, type Reply, type Route, type Row } from '../engine'
 import { shownItems } from './items'
 
-/** Staff also search by the names of categories: a category button of the picker is such a search. */
+/** Includes category names, because the category buttons of the picker search for them. */
 const searched = ['name0', 'name1', 'name2', 'name3', 'name4', 'code', 'bcode']
 
-/** The prices of an item under the names that order lines use. */
+/** Adds the prices with the field names of order lines. */
 const priced = (item: Row) => ({
   ...item,
   buyprice: item.price,
@@ -16,7 +16,7 @@ const priced = (item: Row) => ({
 const setTotal = (items: Row[]) =>
   items.reduce((sum, { price, quantity }) => sum + (Number(price) || 0) * (Number(quantity) || 0), 0)
 
-/** The own stock, and the sets as rows of their own. */
+/** The own stock, and each set as a row. */
 function ownStock(call: Call): Row {
   const { records, input } = call
   const items = records.list(
@@ -70,7 +70,6 @@ function shopCategories({ records, input }: Call): Row {
   return { data: rows.map((row) => row.category) }
 }
 
-/** Items of the shops with their pictures. */
 function withPictures({ files, allRecords }: Call, items: Row[]): Row[] {
   const pictures = files.of(allRecords).list(
     'product',
@@ -105,7 +104,7 @@ function shopItems(call: Call): Reply {
   })
 }
 
-/** What a scanned barcode stands for: own items, else an item of a shop's catalogue. */
+/** Own items with a scanned barcode, or else items of the shops. */
 function scanned({ records, input }: Call): Row {
   const bcode = String(input.bcode ?? '').trim()
   const own = bcode ? records.list('stock_items', { bcode }) : []

@@ -16,7 +16,7 @@ const add = (fields: Row) =>
   server.as().records.add('stock_items', { name3: '품목', ...fields }).num as number
 const stored = (num: number) => server.as().records.get('stock_items', num)!
 
-// [boxes, pieces in a box, loose pieces], what goes out, what is left, the whole in pieces.
+// [boxes, pieces per box, loose pieces], movement, remaining [boxes, loose pieces], total in pieces.
 test.each<[number[], { change: number; pieces?: number }, number[], number]>([
   [[3, 10, 4], { change: -1 }, [2, 4], 24],
   [[3, 10, 4], { change: 0, pieces: -3 }, [3, 1], 31],
@@ -30,7 +30,7 @@ test.each<[number[], { change: number; pieces?: number }, number[], number]>([
   expect([[item.quantity, item.piece_quantity], item.all_quantity]).toEqual([left, all])
 })
 
-test('counting an item anew is noted as a correction, setting its safety stock is not', async () => {
+test('a changed quantity is logged as an adjustment, a changed safety stock is not', async () => {
   const num = add({ type: '박스', quantity: 2, pieces_per_box: 10 })
   const before = (await ask('GET /getRecentStockLogs', { limit: 20 })).data.todaySummary.adjustCount
   for (const fields of [{ quantity: 5 }, { safety: 60 }, { pieces_per_box: 12 }]) {
@@ -46,7 +46,7 @@ test('counting an item anew is noted as a correction, setting its safety stock i
   expect(short.find((item: Row) => item.num === num)).toMatchObject({ all_quantity: 60, safety: 60 })
 })
 
-test('an item is registered from a form with its picture, and edited without losing what the form leaves out', async () => {
+test('an item is registered with its image, and a change keeps fields that are not sent', async () => {
   const form = new FormData()
   const fields = {
     name3: '거즈',
@@ -89,7 +89,7 @@ test('a barcode belongs to one item', async () => {
   expect(stored(one).bcode).toBe('')
 })
 
-test('a concentrator that gets another barcode stays the same device', async () => {
+test('a concentrator with a new barcode stays the same device', async () => {
   registerUnit(server.as(), { number: 'Z-1', name: '발생기', kind: '가정용' })
   registerUnit(server.as(), { number: 'Z-2', name: '발생기', kind: '가정용' })
   const { records } = server.as()
@@ -116,7 +116,7 @@ test('a concentrator that gets another barcode stays the same device', async () 
   expect(await holder()).toEqual(['Z-2 매장'])
 })
 
-test('a category is renamed in its items too, and its name stands once', async () => {
+test('renaming a category also changes its items, and names are unique', async () => {
   const made = await ask('POST /createCategory', { category1_name: '보호대 ', category2_name: '무릎' })
   const num = add({ name0: '보호대', name1: '무릎' })
   const stranger = add({ name0: '기타', name1: '무릎' })
@@ -171,7 +171,7 @@ test('the picker offers own stock, sets, the insured list and the shops', async 
   expect([page.totalItems, page.contentsList[0].canonical_id]).toEqual([2, expect.stringMatching(/^kaha-/)])
 })
 
-test('places are those that hold something and those on the floor plan', async () => {
+test('locations come from items and from the floor plan', async () => {
   add({ name3: '거즈', location: '하-10', quantity: 3 })
   add({ name3: '밴드', location: '하-10', quantity: 4 })
   add({ location: '하-2' })
@@ -188,7 +188,7 @@ test('places are those that hold something and those on the floor plan', async (
   })
 })
 
-test('products of the insurer are saved, priced and taken into the own stock once', async () => {
+test('products of the insurer are saved, priced and added to the own stock once', async () => {
   const product = { itemName: '수동휠체어', itemCode: '1822', modelName: 'W-1', company: '(주)바퀴' }
   await ask('POST /saveNhisProductList', { products: [product, product] })
   const prices = [
@@ -208,7 +208,7 @@ test('products of the insurer are saved, priced and taken into the own stock onc
   expect((await server.ask('POST /saveNhisProductList', { companykey: 1, products: [] })).status).toBe(401)
 })
 
-test('the image search finds pictures of the own products, the nearest first', async () => {
+test('the image search finds images of the own products, best matches first', async () => {
   const { records, files } = server.as()
   const [, url] = ['경량 지팡이 2', '접이식 보행기 경량', '접이식 보행기 경량'].map((name3) => {
     const { num } = records.add('stock_items', { name3 })

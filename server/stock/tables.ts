@@ -2,14 +2,17 @@ import type { Row, Tables } from '../engine'
 
 const number = (value: unknown) => Number(value) || 0
 
-/** The whole stock in pieces: boxes count with what they hold, as far as that is known, and with the loose pieces. */
+/** The whole stock in pieces. Boxes with unknown contents count as one piece. */
 const piecesOf = ({ type, quantity, pieces_per_box, piece_quantity }: Row) =>
   type === '낱개'
     ? number(quantity)
     : number(quantity) * (number(pieces_per_box) || 1) + number(piece_quantity)
 
 export const stockTables: Tables = {
-  /** The company's own items. Their numbers say so: insured products lie below 100,000, shop items from 10,000,000. */
+  /**
+   * The company's own items. Number ranges distinguish them from insured products (below 100,000) and shop items (from
+   * 10,000,000).
+   */
   stock_items: {
     key: 'num',
     first: 1_000_000,
@@ -54,9 +57,9 @@ export const stockTables: Tables = {
     renames: { buyprice: 'price', rentprice: 'price2', supplyprice: 'price3' },
     derived: (row) => ({ all_quantity: piecesOf(row) }),
   },
-  /** What changed a quantity, in pieces: "stock_in", "stock_out" or "stock_adjustment". */
+  /** Changes of quantities, in pieces: "stock_in", "stock_out" or "stock_adjustment". */
   stock_logs: { columns: { item: 'stock_items' }, indexes: ['item', 'companykey, created_at'] },
-  /** Two levels: a category without `parent` is one of the first. Items hold the names, not the numbers. */
+  /** Two levels: categories without `parent` belong to the first. Items store the names, not the numbers. */
   categories: { key: 'num', columns: { name: 'text', parent: 'integer' } },
   product_sets: { columns: { name: 'text' } },
   /** The floor plan of the store, one per company. */
