@@ -1,6 +1,6 @@
 import { digitsOf, refuse, timeText, type Call, type Route, type Row } from '../engine'
 import { customerOfOrder, withClients } from '../effects'
-import { addTargets, asOfNow, factsNow } from './inspections'
+import { addTargets, currentData, withCurrentData } from './inspections'
 import { unitKind } from './units'
 
 /** One row for each order with collected concentrators. */
@@ -30,7 +30,7 @@ function endedRentals({ records }: Call): Row {
 function electricDiscounts({ records, input }: Call): Row {
   const rows = records.query(
     `select target.*, iif(event.type in ('회수', '해제'), substr(event.day, 1, 10), null) as return_date,
-       iif(event.type in ('회수', '해제'), event.notes, null) as return_reason, ${factsNow}
+       iif(event.type in ('회수', '해제'), event.notes, null) as return_reason, ${currentData}
      from electric_discounts target
      left join orders on orders.num = target.order_id
      left join (
@@ -45,7 +45,7 @@ function electricDiscounts({ records, input }: Call): Row {
      order by target.num desc`,
     [String(input.search ?? '').trim()],
   )
-  return { data: rows.map(asOfNow) }
+  return { data: rows.map(withCurrentData) }
 }
 
 /** SQL table `units`: the home and the portable unit that an order has now. */
@@ -110,11 +110,11 @@ function recipientCandidates({ records }: Call): Row {
   return { data }
 }
 
-const institution = ['guarantee_institution', 'medical_aid_institution', 'medical_institution_code']
+const institutionFields = ['guarantee_institution', 'medical_aid_institution', 'medical_institution_code']
 
 /** The claim form offers the institutions that a recipient had before. */
-function keepInstitutions({ records }: Call, recipient: Row): void {
-  const names = Object.fromEntries(institution.map((name) => [name, recipient[name] ?? '']))
+function storeInstitutions({ records }: Call, recipient: Row): void {
+  const names = Object.fromEntries(institutionFields.map((name) => [name, recipient[name] ?? '']))
   if (!Object.values(names).some(Boolean)) return
   records.save(
     'recipient_institutions',
@@ -182,7 +182,7 @@ function saveCareCards({ records, input }: Call): Row {
   return { data, message: '환자관리카드가 저장되었습니다.' }
 }
 
-const signature = ({ input }: Call) => ({
+const signatureKey = ({ input }: Call) => ({
   patient_name: String(input.patient_name ?? ''),
   resident_number: digitsOf(input.resident_number),
 })
@@ -202,7 +202,7 @@ export const careRoutes: Route[] = [
       void records.change('electric_discounts', input.num, { kepco_apply_date: input.kepco_apply_date }),
   },
   { on: 'GET /getBasicRecipients', run: recipients },
-  { on: 'PUT /updateBasicRecipient', update: 'basic_recipients', after: keepInstitutions },
+  { on: 'PUT /updateBasicRecipient', update: 'basic_recipients', after: storeInstitutions },
   { on: 'DELETE /deleteBasicRecipient', run: endRecipient },
   { on: 'GET /getBasicRecipientCandidates', run: recipientCandidates },
   {
@@ -220,19 +220,19 @@ export const careRoutes: Route[] = [
   {
     on: 'GET /patient/signature',
     run: (call) => ({
-      data: call.records.first('patient_signatures', signature(call))?.signature_data ?? null,
+      data: call.records.first('patient_signatures', signatureKey(call))?.signature_data ?? null,
     }),
   },
   {
     on: 'POST /patient/signature',
     required: ['patientName', 'signatureData'],
     run: (call) =>
-      void call.records.save('patient_signatures', signature(call), {
+      void call.records.save('patient_signatures', signatureKey(call), {
         signature_data: call.input.signature_data,
       }),
   },
   {
     on: 'DELETE /patient/signature',
-    run: (call) => void call.records.remove('patient_signatures', signature(call)),
+    run: (call) => void call.records.remove('patient_signatures', signatureKey(call)),
   },
 ]

@@ -16,16 +16,16 @@ export const addTargets =
   }
 
 /** Current data of a `target`'s order: patients move, and rentals are extended. */
-export const factsNow = `iif(orders.num is null, '{}', json_object(
+export const currentData = `iif(orders.num is null, '{}', json_object(
   'address', trim(coalesce(orders.address, '') || ' ' || coalesce(json_extract(orders.rest, '$.addressdetail'), '')),
   'rental_start', coalesce(json_extract(orders.rest, '$.rental_start'), json_extract(orders.rest, '$.oxygen_start')),
   'rental_end', coalesce(json_extract(orders.rest, '$.rental_end'), orders.oxygen_end))) as now`
-export const asOfNow = ({ now, ...target }: Row): Row => ({ ...target, ...JSON.parse(now) })
+export const withCurrentData = ({ now, ...target }: Row): Row => ({ ...target, ...JSON.parse(now) })
 
 /** Excludes patients who have returned the unit. */
 function targets({ records }: Call): Row {
   const rows = records.query(
-    `select target.*, ${factsNow} from inspection_targets target
+    `select target.*, ${currentData} from inspection_targets target
      left join orders on orders.num = target.order_id
      left join oxygen_devices unit on unit.oxy_number = target.oxy_number
      left join orders holder on holder.num = unit.order_id
@@ -33,11 +33,11 @@ function targets({ records }: Call): Row {
        or holder.num = orders.num or (holder.name, holder.digits) = (orders.name, orders.digits)
      order by target.num`,
   )
-  return { data: rows.map(asOfNow) }
+  return { data: rows.map(withCurrentData) }
 }
 
 /** A cycle that is changed on the sheet also changes in the list. */
-function keepCycle({ records }: Call, { target_num, visit_cycle }: Row): void {
+function updateCycle({ records }: Call, { target_num, visit_cycle }: Row): void {
   if (visit_cycle) records.change('inspection_targets', target_num, { visit_cycle })
 }
 
@@ -77,7 +77,7 @@ function sheetRows({ records, input }: Call): Row {
   return { data: rows.length ? rows.map((row: Row) => ({ ...head, ...row, num: head.num })) : [head] }
 }
 
-function noteReturn({ records, input }: Call): void {
+function setReturnDate({ records, input }: Call): void {
   const last = records.first(
     'oxygen_history',
     { oxy_number: String(input.product_barcode ?? ''), history_type: '회수' },
@@ -106,7 +106,12 @@ export const inspectionRoutes: Route[] = [
   },
   { on: 'GET /findOrCreateInspectionSheet/:targetNum', run: sheetOf },
   { on: 'GET /getInspectionSheetDetail/:sheetNum', run: sheetRows },
-  { on: 'PUT /updateInspectionSheet', required: ['rows[]?'], update: 'inspection_sheets', after: keepCycle },
+  {
+    on: 'PUT /updateInspectionSheet',
+    required: ['rows[]?'],
+    update: 'inspection_sheets',
+    after: updateCycle,
+  },
   {
     on: 'GET /getRetrievalInspections',
     list: 'retrieval_inspections',
@@ -117,7 +122,7 @@ export const inspectionRoutes: Route[] = [
     on: 'POST /createRetrievalInspection',
     required: ['product_barcode'],
     create: 'retrieval_inspections',
-    before: noteReturn,
+    before: setReturnDate,
   },
   { on: 'PUT /updateRetrievalInspection', update: 'retrieval_inspections' },
   { on: 'DELETE /deleteRetrievalInspection', remove: 'retrieval_inspections' },

@@ -100,7 +100,7 @@ function unitsOf({ records }: Call, order: Row): string[] {
     .filter((number) => unitOf(records, number))
 }
 
-function pause(call: Call, order: Row, rental_status: 0 | 2): void {
+function setRentalStatus(call: Call, order: Row, rental_status: 0 | 2): void {
   if (order.is_canceled) refuse(409, '취소된 주문서입니다.')
   call.records.change('orders', order.num, { rental_status })
   const about = { customer: order.name, rental: order.rental_id }
@@ -114,7 +114,7 @@ function stop(call: Call): Row {
   if (order.return_date) refuse(400, '이미 회수된 대여입니다.')
   if (!call.input.return_date) {
     if (order.rental_status === 2) refuse(400, '이미 중지된 대여입니다.')
-    pause(call, order, 2)
+    setRentalStatus(call, order, 2)
     return { message: '대여가 중지되었습니다.' }
   }
   const lines = call.records
@@ -140,7 +140,7 @@ function resume(call: Call): Row {
   const order = findOrder(call, call.input.order_id)
   if (order.return_date) refuse(409, '회수된 대여입니다. 회수등록을 먼저 취소해주세요.')
   if (order.rental_status !== 2) refuse(400, '중지된 대여가 아닙니다.')
-  pause(call, order, 0)
+  setRentalStatus(call, order, 0)
   return { message: '대여 중지가 취소되었습니다.' }
 }
 

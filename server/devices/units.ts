@@ -119,11 +119,11 @@ function history({ records, input }: Call): Row {
     .list('oxygen_history', where, { sort: 'num desc' })
     .sort((one, other) => dayOf(other).localeCompare(dayOf(one)))
   // An event of several units is one entry with all their numbers.
-  const isAsked = (entry: Row) =>
+  const isOfUnit = (entry: Row) =>
     String(entry.oxy_number)
       .split(/\s*,\s*/)
       .includes(String(oxy_number))
-  return { data: oxy_number ? entries.filter(isAsked) : entries }
+  return { data: oxy_number ? entries.filter(isOfUnit) : entries }
 }
 
 export const unitRoutes: Route[] = [

@@ -20,7 +20,7 @@ function withClients(call: Call, member: Row): Row {
   }
 }
 
-const tellBank = (call: Call, member_id: unknown, text: string) =>
+const sendToBank = (call: Call, member_id: unknown, text: string) =>
   void sendOut(call, 'bank', { receiver: member_id, text, content: call.sent })
 
 function findMember({ records, sent }: Call, id: unknown = sent.memberId): Row {
@@ -59,7 +59,7 @@ function register(call: Call): Row {
     client_id: client?.id ?? null,
     status: 0,
   })
-  tellBank(call, memberId, '회원 등록')
+  sendToBank(call, memberId, '회원 등록')
   const recipientLink = { requested: recipientIds.length, linked: client ? 1 : 0, error: null }
   return { message: '회원이 등록되었습니다.', data: { recipientLink } }
 }
@@ -72,14 +72,14 @@ const modify = (withAccount: boolean) => (call: Call) => {
   const { id, status } = findMember(call)
   if (status === 3) refuse(409, '해지된 회원은 수정할 수 없습니다.')
   call.records.change('cms_members', id, values)
-  if (withAccount) tellBank(call, call.sent.memberId, '계좌 변경')
+  if (withAccount) sendToBank(call, call.sent.memberId, '계좌 변경')
   return { message: '회원 정보가 수정되었습니다.' }
 }
 
-function end(call: Call, id?: unknown): void {
+function endMember(call: Call, id?: unknown): void {
   const member = findMember(call, id)
   call.records.change('cms_members', member.id, { status: 3 })
-  tellBank(call, member.member_id, '해지')
+  sendToBank(call, member.member_id, '해지')
 }
 
 /** Simulates the bank: a new account is confirmed when its status is read. */
@@ -171,7 +171,7 @@ function withdraw(call: Call): Row {
   })
   const message_no = String(id).padStart(8, '0')
   call.records.change('cms_withdrawals', id, { message_no })
-  tellBank(call, memberId, `출금 ${reqAmt}원`)
+  sendToBank(call, memberId, `출금 ${reqAmt}원`)
   return { message: '출금이 등록되었습니다.', data: { messageNo: message_no } }
 }
 
@@ -196,7 +196,7 @@ function cancelWithdrawal(call: Call): Row {
   if (status !== 0) refuse(409, '대기 중인 출금만 취소할 수 있습니다.')
   if (!isOpen(withdraw_date)) refuse(409, '취소할 수 있는 시간이 지났습니다.')
   call.records.change('cms_withdrawals', id, { status: 4 })
-  tellBank(call, member_id, '출금 취소')
+  sendToBank(call, member_id, '출금 취소')
   return { message: '출금이 취소되었습니다.' }
 }
 
@@ -219,7 +219,7 @@ function uploadAgreement(call: Call): Row {
 }
 
 /** Number of withdrawals without a result. */
-const pendingOf = ({ records }: Call, member: Row): number =>
+const countPending = ({ records }: Call, member: Row): number =>
   records.count('cms_withdrawals', { member_id: member.member_id, status: [0, 3] })
 
 /** Members linked to any client card of the order's patient, and members of clients who could be the patient. */
@@ -240,7 +240,7 @@ function payersOf({ records }: Call, order: Row): { sure: Row[]; uncertain: Row[
 }
 
 /** Automatic transfers to end when an order is collected. */
-function endingWith(call: Call): Row {
+function transfersToEnd(call: Call): Row {
   const { records, input } = call
   const order = records.get('orders', input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
   const running = { rental_id: { not: null }, rental_status: 0, is_canceled: 0, deleted_at: null }
@@ -251,7 +251,7 @@ function endingWith(call: Call): Row {
     memberId: member.member_id,
     memberName: member.member_name,
     recipient: { id: member.client_id, name: order.name },
-    pendingWithdrawals: pendingOf(call, member),
+    pendingWithdrawals: countPending(call, member),
     otherActiveOrders: others.map(({ num, orderdate, product_names }) => ({ num, orderdate, product_names })),
   })
   const { sure, uncertain } = payersOf(call, order)
@@ -267,18 +267,18 @@ function endingWith(call: Call): Row {
   }
 }
 
-function endWithCollection(call: Call): Row {
+function endTransfer(call: Call): Row {
   const order = call.records.get('orders', call.input.order_id) ?? refuse(404, '주문을 찾을 수 없습니다.')
   const member = findMember(call)
   if (!payersOf(call, order).sure.some(({ id }) => id === member.id)) {
     refuse(409, '이 주문서의 환자에게 연결된 자동이체가 아닙니다.')
   }
-  const pendingWithdrawals = pendingOf(call, member)
+  const pendingWithdrawals = countPending(call, member)
   if (pendingWithdrawals) {
     const more = { code: 'PENDING_WITHDRAWAL', pendingWithdrawals }
     refuse(409, '결과를 기다리는 출금이 있어 해지할 수 없습니다.', more)
   }
-  end(call)
+  endMember(call)
   return { message: '자동이체가 해지되었습니다.' }
 }
 
@@ -287,7 +287,7 @@ export const automaticTransferRoutes: Route[] = [
   { on: 'POST /thebill/registerMember', required: ['memberId', 'recipientIds[]?'], run: register },
   { on: 'POST /thebill/modifyMemberInfo', run: modify(false) },
   { on: 'POST /thebill/modifyMember', run: modify(true) },
-  { on: 'DELETE /thebill/deleteMember', run: (call) => void end(call) },
+  { on: 'DELETE /thebill/deleteMember', run: (call) => void endMember(call) },
   { on: 'GET /thebill/getMemberStatus', run: statusOf },
   { on: 'GET /thebill/getMemberChanges', run: changes },
   {
@@ -322,6 +322,6 @@ export const automaticTransferRoutes: Route[] = [
   { on: 'GET /thebill/getWithdrawalResult', run: withdrawalResult },
   { on: 'DELETE /thebill/deleteWithdrawal', run: cancelWithdrawal },
   { on: 'DELETE /thebill/deleteWithdrawalRecord', run: deleteRecord },
-  { on: 'GET /thebill/returnTermination', run: endingWith },
-  { on: 'POST /thebill/returnTermination', run: endWithCollection },
+  { on: 'GET /thebill/returnTermination', run: transfersToEnd },
+  { on: 'POST /thebill/returnTermination', run: endTransfer },
 ]

@@ -52,7 +52,7 @@ function cardLog(call: Call): Row {
   return { data: { approvals: rows, data: { approvals: rows, maxPageNum: pages } } }
 }
 
-const noteMemo = (table: string, field: string, given: string) => (call: Call) => {
+const saveMemo = (table: string, field: string, given: string) => (call: Call) => {
   const row = call.records.first(table, { [field]: call.sent[given] ?? '' })
   if (!row) refuse(404, '거래 내역을 찾을 수 없습니다.')
   call.records.change(table, row.id, { Memo: call.sent.memo ?? '' })
@@ -121,9 +121,9 @@ export const bankLogRoutes: Route[] = [
   { on: 'POST /barobill/GetPeriodCardApprovalLog', run: cardLog },
   {
     on: 'POST /barobill/RegistBankAccountLogMemo',
-    run: noteMemo('bank_transactions', 'TransRefKey', 'transRefKey'),
+    run: saveMemo('bank_transactions', 'TransRefKey', 'transRefKey'),
   },
-  { on: 'POST /barobill/RegistCardLogMemo', run: noteMemo('card_approvals', 'ApprovalNumber', 'useKey') },
+  { on: 'POST /barobill/RegistCardLogMemo', run: saveMemo('card_approvals', 'ApprovalNumber', 'useKey') },
   { on: 'GET /barobill/GetBankAccountManagementURL', run: listPage },
   { on: 'GET /barobill/GetCardManagementURL', run: listPage },
   { on: 'POST /barobill/RegistCorp', answer: { message: '가입되었습니다.' }, for: 'administrators' },

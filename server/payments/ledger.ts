@@ -23,7 +23,7 @@ function faultOf(entry: Row): string {
   return String(entry.memo ?? '').length > 200 ? '메모는 200자까지 입력할 수 있습니다.' : ''
 }
 
-function checked(call: Call): void {
+function validate(call: Call): void {
   const fault = faultOf(call.input)
   if (fault) refuse(400, fault)
 }
@@ -44,8 +44,8 @@ function addMany(call: Call): Row {
 
 export const ledgerRoutes: Route[] = [
   { on: 'GET /payment/getDeposits', list: table, sort: 'paid_at desc, num desc' },
-  { on: 'POST /payment/registerDeposit', create: table, before: checked },
+  { on: 'POST /payment/registerDeposit', create: table, before: validate },
   { on: 'POST /payment/registerDeposits', required: ['entries[]'], run: addMany },
-  { on: 'PUT /payment/updateDeposit/:num', update: table, before: checked },
+  { on: 'PUT /payment/updateDeposit/:num', update: table, before: validate },
   { on: 'DELETE /payment/deleteDeposit/:num', remove: table },
 ]

@@ -14,7 +14,7 @@ import { clientOf } from '../effects'
 import { sendOut } from '../relays/journal'
 
 /** Phone and account numbers are found with and without hyphens. */
-const wordsOf = (search: unknown) => (/^[\d\s-]+$/.test(String(search)) ? digitsOf(search) : search)
+const searchText = (search: unknown) => (/^[\d\s-]+$/.test(String(search)) ? digitsOf(search) : search)
 
 function list({ records, sent }: Call): Row {
   const all = (value: unknown) => !value || value === '전체'
@@ -30,7 +30,7 @@ function list({ records, sent }: Call): Row {
       ...(sent.status === '등록대기' ? { RESULTCD: null } : {}),
     },
     {
-      search: { text: wordsOf(sent.search), in: ['CUSNM', 'MOBILENO', 'RESIDNO', 'VANO'] },
+      search: { text: searchText(sent.search), in: ['CUSNM', 'MOBILENO', 'RESIDNO', 'VANO'] },
       sort: 'PAYMASDT desc, REGSEQ desc',
     },
   )
@@ -62,7 +62,7 @@ const freeNumber = (call: Call): string | undefined => numbers(call).data.notuse
 /** A request without a result is still pending. */
 const hasFailed = ({ RESULTCD }: Row) => Boolean(RESULTCD) && RESULTCD !== 'D000'
 
-const underWay = {
+const pendingReply = {
   code: 409,
   success: false,
   message: '이전 요청이 처리 중입니다. 잠시 후 다시 시도해주세요.',
@@ -83,7 +83,7 @@ function create(call: Call): Row {
     PAYITEMAMT: Number(payamt),
     RESULTCD: null,
   }
-  if (call.records.first('virtual_accounts', same)) return underWay
+  if (call.records.first('virtual_accounts', same)) return pendingReply
   const account = vano && vano !== '신규생성' ? String(vano) : freeNumber(call)
   if (!account) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
   const today = digitsOf(dayText())
@@ -103,17 +103,17 @@ function create(call: Call): Row {
     CREATED_AT: timeText(),
   })
   call.records.change('virtual_accounts', row.REGSEQ, { TRNO: `T${String(row.REGSEQ).padStart(9, '0')}` })
-  tellCustomer(call, row)
+  notifyCustomer(call, row)
   return { message: '가상계좌가 발급되었습니다.' }
 }
 
-function tellCustomer(call: Call, { MOBILENO, CUSNM, VANO, PAYITEMNM, PAYITEMAMT }: Row): void {
+function notifyCustomer(call: Call, { MOBILENO, CUSNM, VANO, PAYITEMNM, PAYITEMAMT }: Row): void {
   const text = `${PAYITEMNM} ${PAYITEMAMT}원을 농협 ${VANO} 계좌로 입금해주세요.`
   sendOut(call, 'sms', { receiver: MOBILENO, receiver_name: CUSNM, text })
 }
 
 /** Finds an account by all values in the request: a customer can have several payments with one account number. */
-function describedAccount({ records, sent }: Call): Row {
+function findAccount({ records, sent }: Call): Row {
   const described: Row = {
     CUSNM: sent.cusnm,
     VANO: sent.vano,
@@ -128,23 +128,23 @@ function describedAccount({ records, sent }: Call): Row {
 }
 
 function resend(call: Call): Row {
-  const account = describedAccount(call)
+  const account = findAccount(call)
   call.records.change('virtual_accounts', account.REGSEQ, { send_count: Number(account.send_count) + 1 })
-  tellCustomer(call, account)
+  notifyCustomer(call, account)
   return { message: '안내 문자가 재발송되었습니다.' }
 }
 
 /** Requests a refused account again, with another number if the first one is taken. */
 function recreate(call: Call): Row {
   const { records } = call
-  const account = describedAccount(call)
-  if (account.RESULTCD === null) return underWay
+  const account = findAccount(call)
+  if (account.RESULTCD === null) return pendingReply
   if (!hasFailed(account)) return resend(call)
   const isTaken = records.list('virtual_accounts', { VANO: account.VANO }).some((row) => !hasFailed(row))
   const VANO = isTaken ? freeNumber(call) : account.VANO
   if (!VANO) return { code: 400, success: false, message: '사용 가능한 가상계좌가 없습니다.' }
   const waiting = { RESULTCD: null, RESULTMSG: '', send_count: Number(account.send_count) + 1 }
-  tellCustomer(call, records.change('virtual_accounts', account.REGSEQ, { VANO, ...waiting })!)
+  notifyCustomer(call, records.change('virtual_accounts', account.REGSEQ, { VANO, ...waiting })!)
   return { message: '가상계좌가 다시 발급되었습니다.' }
 }
 
@@ -158,7 +158,7 @@ function remove({ records, sent }: Call): Row {
 }
 
 /** Simulates the deposit of a customer. */
-function pay({ records, sent }: Call): Row {
+function simulateDeposit({ records, sent }: Call): Row {
   const PAYDAY = digitsOf(timeText())
   const paid = records.change('virtual_accounts', sent.vkey, {
     RESULTCD: 'D000',
@@ -170,7 +170,7 @@ function pay({ records, sent }: Call): Row {
 
 function search({ records, sent }: Call): Row {
   const options = {
-    search: { text: wordsOf(sent.search), in: ['CUSNM', 'MOBILENO', 'VANO'] },
+    search: { text: searchText(sent.search), in: ['CUSNM', 'MOBILENO', 'VANO'] },
     sort: 'REGSEQ desc',
   }
   return { data: records.list('virtual_accounts', {}, options) }
@@ -245,7 +245,7 @@ export const virtualAccountRoutes: Route[] = [
   { on: 'POST /virtualaccount/resend', run: resend },
   { on: 'POST /virtualaccount/resend_and_recreate', run: recreate },
   { on: 'POST /virtualaccount/delete', run: remove },
-  { on: 'POST /virtualaccount/simulateDeposit', run: pay, for: 'administrators' },
+  { on: 'POST /virtualaccount/simulateDeposit', run: simulateDeposit, for: 'administrators' },
   { on: 'GET /virtualaccount/comments', list: 'virtual_account_comments', matchBy: ['vkey'], sort: 'id' },
   {
     on: 'POST /virtualaccount/comments',

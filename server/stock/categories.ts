@@ -1,9 +1,9 @@
 import { refuse, type Call, type Records, type Route, type Row } from '../engine'
 
-const taken = () => refuse(409, '이미 존재하는 카테고리입니다.')
+const refuseTaken = () => refuse(409, '이미 존재하는 카테고리입니다.')
 
 /** Finds a category by name. Names of the second level are unique in the whole tree. */
-function named(records: Records, level: number, name: unknown): Row | undefined {
+function findByName(records: Records, level: number, name: unknown): Row | undefined {
   const text = String(name ?? '').trim()
   return records.list('categories', { name: text }).find((row) => (row.parent === null) === (level === 1))
 }
@@ -21,10 +21,10 @@ function tree({ records }: Call): Row {
 
 /** Adds a category of the second level, and its parent if that is new. */
 export function addCategory(records: Records, first: string, second: string): { first: Row; second: Row } {
-  const parent = named(records, 1, first) ?? records.add('categories', { name: first, parent: null })
+  const parent = findByName(records, 1, first) ?? records.add('categories', { name: first, parent: null })
   return {
     first: parent,
-    second: named(records, 2, second) ?? records.add('categories', { name: second, parent: parent.num }),
+    second: findByName(records, 2, second) ?? records.add('categories', { name: second, parent: parent.num }),
   }
 }
 
@@ -33,7 +33,7 @@ function create({ records, input }: Call): Row {
     String(name ?? '').trim(),
   )
   if (!first || !second) refuse(400, '카테고리 이름을 입력해주세요.')
-  if (named(records, 2, second)) taken()
+  if (findByName(records, 2, second)) refuseTaken()
   const added = addCategory(records, first, second)
   return {
     category1Id: added.first.num,
@@ -52,8 +52,8 @@ function rename(call: Call): Row {
   const category = find(call)
   const name = String(input.new_name ?? '').trim()
   if (!name) refuse(400, '카테고리 이름을 입력해주세요.')
-  const same = named(records, category.parent === null ? 1 : 2, name)
-  if (same && same.num !== category.num) taken()
+  const same = findByName(records, category.parent === null ? 1 : 2, name)
+  if (same && same.num !== category.num) refuseTaken()
   records.change('categories', category.num, { name })
   const parent = category.parent === null ? undefined : records.get('categories', category.parent)
   const [field, where]: [string, Row] = parent
@@ -73,7 +73,7 @@ function remove(call: Call): Row {
 }
 
 /** Numbers the lines of a set, so that orders can refer to them. */
-const numbered = ({ input }: Call) => {
+const numberLines = ({ input }: Call) => {
   if (!String(input.name ?? '').trim()) refuse(400, '세트명을 입력해주세요.')
   const lines: Row[] = input.categories ?? []
   if (!lines.length) refuse(400, '최소 하나의 품목명을 입력해주세요.')
@@ -90,14 +90,14 @@ export const categoryRoutes: Route[] = [
   {
     on: 'GET /checkCategory',
     run: ({ records, input }) => ({
-      exists: Boolean(named(records, Number(input.category_level), input.category_name)),
+      exists: Boolean(findByName(records, Number(input.category_level), input.category_name)),
     }),
   },
   { on: 'POST /createCategory', run: create },
   { on: 'PUT /updateCategory', run: rename },
   { on: 'DELETE /deleteCategory', run: remove },
   { on: 'GET /getSets', list: 'product_sets' },
-  { on: 'POST /createSet', required: ['categories[]'], create: 'product_sets', before: numbered },
-  { on: 'PUT /updateSet/:id', required: ['categories[]'], update: 'product_sets', before: numbered },
+  { on: 'POST /createSet', required: ['categories[]'], create: 'product_sets', before: numberLines },
+  { on: 'PUT /updateSet/:id', required: ['categories[]'], update: 'product_sets', before: numberLines },
   { on: 'DELETE /deleteSet/:id', remove: 'product_sets' },
 ]

@@ -38,7 +38,7 @@ function findItem({ records }: Call, number: unknown): Row {
 }
 
 /** Stores the image of a form. Images of other sites are not downloaded. */
-function keepPicture({ files, uploads, input }: Call, item: number): { imageError: boolean } {
+function storeImage({ files, uploads, input }: Call, item: number): { imageError: boolean } {
   const [picture] = uploads
   const known = files.get(files.keyIn(input.image_url))
   if (!picture && !known) return { imageError: Boolean(input.image_url) }
@@ -49,7 +49,7 @@ function keepPicture({ files, uploads, input }: Call, item: number): { imageErro
 }
 
 /** Items with the image URLs and `options` that screens need. */
-export function shownItems({ files }: Call, items: Row[]): Row[] {
+export function withImages({ files }: Call, items: Row[]): Row[] {
   const pictures = files.list(
     'product',
     items.map((item) => item.num),
@@ -79,7 +79,7 @@ function list(call: Call): Row {
   const totalPages = page > 0 ? Math.max(1, Math.ceil(totalItems / size)) : 1
   const pnStart = Math.floor((Math.max(page, 1) - 1) / 10) * 10 + 1
   return {
-    contentsList: shownItems(call, items),
+    contentsList: withImages(call, items),
     currentPage: page || 1,
     totalPages,
     totalItems,
@@ -124,7 +124,7 @@ function register(call: Call): Row {
   if (item.bcode && item.name2 && isOxygenLine(item)) {
     registerUnit(call, { number: item.bcode, name: item.name3, kind: item.name2 })
   }
-  return { data: item, ...keepPicture(call, num), message: '품목이 등록되었습니다.' }
+  return { data: item, ...storeImage(call, num), message: '품목이 등록되었습니다.' }
 }
 
 function refuseTakenBarcode({ records }: Call, bcode: unknown, item?: number): void {
@@ -133,7 +133,7 @@ function refuseTakenBarcode({ records }: Call, bcode: unknown, item?: number): v
 }
 
 /** The barcode of a concentrator is also the number of its unit. */
-function renumberWith({ records }: Call, { bcode: from }: Row, to: string): void {
+function renumberUnitOf({ records }: Call, { bcode: from }: Row, to: string): void {
   if (!unitOf(records, from)) return
   if (!to) refuse(409, '산소발생기의 관리번호는 지울 수 없습니다. 새 번호로 변경해주세요.')
   if (unitOf(records, to)) refuse(409, `이미 등록된 관리번호입니다. (${to})`)
@@ -146,13 +146,13 @@ function change(call: Call): Row {
   const fields = fieldsOf(call)
   if (fields.bcode !== undefined && fields.bcode !== item.bcode) {
     refuseTakenBarcode(call, fields.bcode, num)
-    renumberWith(call, item, fields.bcode)
+    renumberUnitOf(call, item, fields.bcode)
   }
   changeItem(call, num, fields, { reason: '품목 정보 수정' })
-  return { ...keepPicture(call, num), message: '품목이 수정되었습니다.' }
+  return { ...storeImage(call, num), message: '품목이 수정되었습니다.' }
 }
 
-function count(call: Call): Row {
+function setQuantities(call: Call): Row {
   const item = findItem(call, call.input.product_id)
   const { quantity, pieces_per_box, piece_quantity, safety } = fieldsOf(call)
   changeItem(
@@ -181,7 +181,7 @@ function setBarcode(call: Call): Row {
   if (item.bcode && item.bcode !== bcode && ![true, 1, 'true'].includes(input.force)) {
     refuse(409, '이미 바코드가 등록된 품목입니다.')
   }
-  if (item.bcode !== bcode) renumberWith(call, item, bcode)
+  if (item.bcode !== bcode) renumberUnitOf(call, item, bcode)
   records.change('stock_items', item.num, { bcode })
   return { message: '바코드가 등록되었습니다.' }
 }
@@ -189,7 +189,7 @@ function setBarcode(call: Call): Row {
 function clearBarcode(call: Call): Row {
   const item = findItem(call, call.input.b_item_id)
   if (item.bcode !== String(call.input.bcode ?? '')) refuse(404, '삭제할 바코드가 없습니다.')
-  renumberWith(call, item, '')
+  renumberUnitOf(call, item, '')
   call.records.change('stock_items', item.num, { bcode: '' })
   return { message: '바코드가 삭제되었습니다.' }
 }
@@ -214,7 +214,7 @@ export const itemRoutes: Route[] = [
         records.change('stock_items', id, { location })
     },
   },
-  { on: 'POST /updateProductQuantities', run: count },
+  { on: 'POST /updateProductQuantities', run: setQuantities },
   {
     on: 'POST /productPriceUpdate',
     run: (call) => {

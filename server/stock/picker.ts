@@ -1,11 +1,11 @@
 import { unwrapped, type Call, type Reply, type Route, type Row } from '../engine'
-import { shownItems } from './items'
+import { withImages } from './items'
 
 /** Includes category names, because the category buttons of the picker search for them. */
-const searched = ['name0', 'name1', 'name2', 'name3', 'name4', 'code', 'bcode']
+const searchFields = ['name0', 'name1', 'name2', 'name3', 'name4', 'code', 'bcode']
 
 /** Adds the prices with the field names of order lines. */
-const priced = (item: Row) => ({
+const withPrices = (item: Row) => ({
   ...item,
   buyprice: item.price,
   rentprice: item.price2,
@@ -22,7 +22,7 @@ function ownStock(call: Call): Row {
   const items = records.list(
     'stock_items',
     {},
-    { search: { text: input.search, in: searched }, sort: 'num desc' },
+    { search: { text: input.search, in: searchFields }, sort: 'num desc' },
   )
   const sets = records.list('product_sets', {}, { search: { text: input.search, in: ['name'] } })
   const setRows = sets.map((set) => {
@@ -41,7 +41,7 @@ function ownStock(call: Call): Row {
   })
   return {
     data: {
-      b_productlist: [{ products: shownItems(call, items).map(priced) }, { products: setRows }],
+      b_productlist: [{ products: withImages(call, items).map(withPrices) }, { products: setRows }],
     },
   }
 }
@@ -51,7 +51,7 @@ const NEW_ITEMS = 30
 
 function newItems(call: Call): Row {
   const items = call.records.list('stock_items', {}, { sort: 'num desc', limit: NEW_ITEMS })
-  return { data: shownItems(call, items).map(priced) }
+  return { data: withImages(call, items).map(withPrices) }
 }
 
 /** Products with a welfare code, the same for every company. */
@@ -70,7 +70,7 @@ function shopCategories({ records, input }: Call): Row {
   return { data: rows.map((row) => row.category) }
 }
 
-function withPictures({ files, allRecords }: Call, items: Row[]): Row[] {
+function withShopImages({ files, allRecords }: Call, items: Row[]): Row[] {
   const pictures = files.of(allRecords).list(
     'product',
     items.map((item) => item.canonical_id),
@@ -92,7 +92,7 @@ function shopItems(call: Call): Reply {
   const totalPages = Math.max(1, Math.ceil(totalItems / size))
   const pnStart = Math.floor((page - 1) / 10) * 10 + 1
   return unwrapped({
-    contentsList: withPictures(
+    contentsList: withShopImages(
       call,
       records.list('catalogue_items', where, { search, limit: size, offset: (page - 1) * size }),
     ),
