@@ -1,12 +1,12 @@
 import type { ConfirmCardRequest } from '@bridge'
 import { handle, send } from './channels'
-import { ConfirmCard, PAGE_TIME } from './confirm-card'
+import { ConfirmCard, PAGE_TIMEOUT } from './confirm-card'
 import { platform } from './platform'
 import { mainWindow } from './window/current'
 
 export const confirmCard = new ConfirmCard({
   window: mainWindow,
-  pageResponds: async () => (await mainWindow()?.responds(PAGE_TIME)) ?? false,
+  pageResponds: async () => (await mainWindow()?.responds(PAGE_TIMEOUT)) ?? false,
   showCard: () => send('confirm-card:show'),
   messageBox: (box, signal) => platform().messageBox(box, signal),
 })

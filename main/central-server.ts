@@ -6,24 +6,24 @@ import { appFolder, isDevelopment, userData } from './paths'
 import { settings } from './settings'
 
 /** The mock may take a while at its first start, when it writes its demonstration records. */
-const START_TIME = 60_000
+const START_TIMEOUT = 60_000
 
 let child: ChildProcess | null = null
 let mockUrl = ''
-let placed: Promise<void> = Promise.resolve()
+let urlKnown: Promise<void> = Promise.resolve()
 let ready: Promise<void> = Promise.resolve()
 
-const named = () =>
+const configuredOrigin = () =>
   (isDevelopment() && process.env.CORVANTA_DEV_API?.replace(/\/api\/?$/, '')) || settings().server
 
 /** Origin of the central server, without "/api". */
-export const serverOrigin = () => named() || mockUrl || 'http://127.0.0.1:3000'
+export const serverOrigin = () => configuredOrigin() || mockUrl || 'http://127.0.0.1:3000'
 
 /** Base of every request to the central server; it ends in "/api". */
 export const apiBase = () => serverOrigin() + '/api'
 
 /** Settles when it is known where the server will answer: the page need not wait until it does. */
-export const serverPlaced = () => placed
+export const serverUrlKnown = () => urlKnown
 
 /** Settles when the mock answers requests; at once where a real server is set up. */
 export const serverReady = () => ready
@@ -31,7 +31,7 @@ export const serverReady = () => ready
 function start(port: number): Promise<void> {
   return new Promise((resolve) => {
     const server = fork(join(appFolder(), 'dist/server/serve.js'), [String(port), join(userData(), 'server')])
-    const late = setTimeout(resolve, START_TIME)
+    const late = setTimeout(resolve, START_TIMEOUT)
     child = server
     server.once('message', (url) => {
       mockUrl = String(url)
@@ -65,10 +65,10 @@ function freePort(): Promise<number> {
  * for come first; the server's place is known at once.
  */
 export function startMockServer(after: Promise<unknown> = Promise.resolve()) {
-  if (named()) return
+  if (configuredOrigin()) return
   // The page knows the address of an earlier one by now.
   const port = mockUrl ? Promise.resolve(Number(new URL(mockUrl).port)) : freePort()
-  placed = port.then((number) => void (mockUrl = `http://127.0.0.1:${number}`))
+  urlKnown = port.then((number) => void (mockUrl = `http://127.0.0.1:${number}`))
   ready = Promise.all([port, after.catch(() => {})]).then(([number]) => start(number))
 }
 

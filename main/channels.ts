@@ -14,7 +14,7 @@ export class RejectedCall extends Error {}
 type Handler = (...args: unknown[]) => unknown
 const requests = new Map<string, Handler>()
 const messages = new Map<string, Handler>()
-let toPage: ((event: EventChannel, payload: unknown) => void) | null = null
+let sendToPage: ((event: EventChannel, payload: unknown) => void) | null = null
 
 /** Answers a request of the page. What the handler throws reaches the page as `{success: false, error}`. */
 export function handle<C extends RequestChannel>(channel: C, handler: RequestHandler<C>) {
@@ -31,34 +31,34 @@ export function send<E extends EventChannel>(
   event: E,
   ...payload: Events[E] extends undefined ? [] : [Events[E]]
 ) {
-  toPage?.(event, payload[0])
+  sendToPage?.(event, payload[0])
 }
 
-let connectedAt = 0
+let loadedAt = 0
 const pageListeners = new Set<(connected: boolean) => void>()
 
 /** Hears of every page that is loaded, and of its end. */
-export const onPage = (listener: (connected: boolean) => void) => void pageListeners.add(listener)
+export const onPageConnection = (listener: (connected: boolean) => void) => void pageListeners.add(listener)
 
 /** The main window hands over the road to its page after every load, and takes it away when the page ends. */
-export function connectPage(road: typeof toPage) {
-  toPage = road
-  connectedAt = road ? Date.now() : 0
+export function connectPage(road: typeof sendToPage) {
+  sendToPage = road
+  loadedAt = road ? Date.now() : 0
   for (const listener of pageListeners) listener(road !== null)
 }
 
 /** When the present page was loaded; 0 while there is none. */
-export const pageSince = () => connectedAt
+export const pageLoadedAt = () => loadedAt
 
-export const servedChannels = () => [...requests.keys(), ...messages.keys()]
+export const registeredChannels = () => [...requests.keys(), ...messages.keys()]
 
-let sayFirstCall = () => {}
+let resolveFirstCall = () => {}
 /** Settles when a page asks for something the first time: its scripts run, so the program has come up. */
-export const firstCall = new Promise<void>((resolve) => (sayFirstCall = resolve))
+export const firstCall = new Promise<void>((resolve) => (resolveFirstCall = resolve))
 
 /** A call that arrived from the main window's top frame. Rejects only for unknown channels and `RejectedCall`. */
 export async function answer(channel: string, args: unknown[]): Promise<unknown> {
-  sayFirstCall()
+  resolveFirstCall()
   const handler = requests.get(channel)
   if (!handler) throw new RejectedCall(`이 프로그램에 없는 기능입니다: ${channel}`)
   try {

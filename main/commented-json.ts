@@ -1,11 +1,11 @@
 /** A text that is no JSON; `line` is where reading it came to an end. */
-class JsonFault extends Error {
+class JsonError extends Error {
   constructor(readonly line: number) {
     super(`${line}번째 줄을 읽을 수 없습니다. 쉼표, 따옴표, 괄호가 맞는지 확인해 주세요.`)
   }
 }
 
-const BETWEEN = /(?:\s|\/\/[^\n]*|\/\*[^]*?\*\/)*/y
+const SKIPPED = /(?:\s|\/\/[^\n]*|\/\*[^]*?\*\/)*/y
 const TOKEN = /"(?:[^"\\\n]|\\.)*"|[{}[\],:]|[-+.\w]+|$/y
 
 /**
@@ -22,41 +22,41 @@ export function parseCommentedJson(text: string) {
   function take(what: RegExp) {
     what.lastIndex = end
     const [found] = what.exec(text) ?? []
-    if (found === undefined) throw new JsonFault(line)
+    if (found === undefined) throw new JsonError(line)
     end = what.lastIndex
     return found
   }
   function next() {
-    line += take(BETWEEN).split('\n').length - 1
+    line += take(SKIPPED).split('\n').length - 1
     return (token = take(TOKEN))
   }
-  function plain(): unknown {
+  function scalar(): unknown {
     try {
       return JSON.parse(token)
     } catch {
-      throw new JsonFault(line)
+      throw new JsonError(line)
     }
   }
   /** The parts between two brackets, with a comma after each but the last. */
-  function each(close: string, read: () => void) {
+  function readItems(close: string, read: () => void) {
     for (next(); token !== close; next()) {
       read()
       if (next() === close) return
-      if (token !== ',') throw new JsonFault(line)
+      if (token !== ',') throw new JsonError(line)
     }
   }
   function value(path: string): unknown {
     lines.set(path, line)
     if (token === '[') {
       const list: unknown[] = []
-      each(']', () => list.push(value(`${path}[]`)))
+      readItems(']', () => list.push(value(`${path}[]`)))
       return list
     }
-    if (token !== '{') return plain()
+    if (token !== '{') return scalar()
     const record: [string, unknown][] = []
-    each('}', () => {
-      const key = plain()
-      if (typeof key !== 'string' || next() !== ':') throw new JsonFault(line)
+    readItems('}', () => {
+      const key = scalar()
+      if (typeof key !== 'string' || next() !== ':') throw new JsonError(line)
       next()
       const name = path ? `${path}.${key}` : key
       if (record.some(([earlier]) => earlier === key)) repeated.push(name)
@@ -67,6 +67,6 @@ export function parseCommentedJson(text: string) {
 
   next()
   const parsed = value('')
-  if (next()) throw new JsonFault(line)
+  if (next()) throw new JsonError(line)
   return { value: parsed, repeated, lineOf: (path: string) => lines.get(path) ?? 1 }
 }

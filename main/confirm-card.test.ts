@@ -1,6 +1,6 @@
 import type { ConfirmCardRequest } from '@bridge'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ConfirmCard, PAGE_TIME } from './confirm-card'
+import { ConfirmCard, PAGE_TIMEOUT } from './confirm-card'
 
 const QUIT = { buttons: ['종료', '취소'], defaultId: 1, cancelId: 1, message: '종료?' } as ConfirmCardRequest
 const UPDATE = { ...QUIT, buttons: ['지금 업데이트', '나중에'], message: '업데이트?' }
@@ -29,7 +29,7 @@ test('the page takes the question and answers', async () => {
   const { card, boxes } = setUp()
   const answer = card.ask(QUIT)
   expect(card.pull()).toEqual(QUIT)
-  vi.advanceTimersByTime(PAGE_TIME * 10)
+  vi.advanceTimersByTime(PAGE_TIMEOUT * 10)
   card.respond(0)
   expect(await answer).toEqual({ response: 0 })
   expect(boxes).toEqual([])
@@ -50,7 +50,7 @@ test.each([['0'], [null], [undefined], [7], [-1], [NaN]])(
 test('a page that does not take the question is too late for it', async () => {
   const { card, boxes } = setUp()
   const answer = card.ask(QUIT)
-  vi.advanceTimersByTime(PAGE_TIME)
+  vi.advanceTimersByTime(PAGE_TIMEOUT)
   expect(card.pull()).toBeNull()
   card.respond(1)
   boxes[0].choose(0)
@@ -93,11 +93,11 @@ test('a card that went with its page is shown again, or asked by a box where no 
   const { card, boxes, state } = setUp()
   const answer = card.ask(QUIT)
   card.pull()
-  card.pageChanged()
+  card.handlePageChange()
   expect(state.shown).toBe(2)
   card.pull()
   state.alive = false
-  card.pageChanged()
+  card.handlePageChange()
   boxes[0].choose(0)
   expect(await answer).toEqual({ response: 0 })
 })

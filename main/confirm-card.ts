@@ -2,7 +2,7 @@ import type { ConfirmCardRequest } from '@bridge'
 import { log } from './log'
 import type { MainWindow, MessageBox } from './platform'
 
-interface Surroundings {
+interface App {
   window(): Pick<MainWindow, 'alive' | 'visible'> | null
   /** Whether the page still runs its scripts. */
   pageResponds(): Promise<boolean>
@@ -22,13 +22,13 @@ interface Question {
 }
 
 /** How long the page may take to pick a question up. */
-export const PAGE_TIME = 3000
+export const PAGE_TIMEOUT = 3000
 
 /** Asks the user through a card in the main window, or through a message box where the page cannot show it. */
 export class ConfirmCard {
   private questions: Question[] = []
 
-  constructor(private around: Surroundings) {}
+  constructor(private app: App) {}
 
   /**
    * One question at a time: an equal one shares the answer of the open one, a different one waits for its turn. With the
@@ -39,22 +39,22 @@ export class ConfirmCard {
     const key = JSON.stringify(request)
     const equal = this.questions.find((question) => JSON.stringify(question.request) === key)
     if (equal) {
-      void this.rescue(equal)
+      void this.replaceFrozenCard(equal)
       return equal.answer
     }
     let finish!: Question['finish']
     const answer = new Promise<{ response: number }>((resolve) => (finish = resolve))
     const question: Question = { request, answer, finish, state: 'queued', signal }
     this.questions.push(question)
-    signal?.addEventListener('abort', () => this.takeBack(question), { once: true })
+    signal?.addEventListener('abort', () => this.withdraw(question), { once: true })
     if (this.questions.length === 1) this.present(question)
     return answer
   }
 
   /** The page froze: a question that it shows is asked by a box. False when nothing is asked. */
-  pageFroze(): boolean {
+  handleFrozenPage(): boolean {
     const open = this.questions[0]
-    if (open?.state === 'taken') this.askByBox(open)
+    if (open?.state === 'taken') this.askInMessageBox(open)
     return open !== undefined
   }
 
@@ -75,39 +75,39 @@ export class ConfirmCard {
   }
 
   /** The page was loaded anew, crashed or is gone: a card that it showed went with it. */
-  pageChanged() {
+  handlePageChange() {
     const open = this.questions[0]
     if (open && open.state !== 'box') this.present(open)
   }
 
   private present(question: Question) {
     clearTimeout(question.fallback)
-    const window = this.around.window()
-    if (!window?.alive || !window.visible) return this.askByBox(question)
+    const window = this.app.window()
+    if (!window?.alive || !window.visible) return this.askInMessageBox(question)
     question.state = 'asked'
     question.fallback = setTimeout(() => {
       log.warn('ConfirmCard', '카드가 응답하지 않아 기본 대화상자로 되돌립니다.')
-      this.askByBox(question)
-    }, PAGE_TIME)
-    this.around.showCard()
+      this.askInMessageBox(question)
+    }, PAGE_TIMEOUT)
+    this.app.showCard()
   }
 
-  private askByBox(question: Question) {
+  private askInMessageBox(question: Question) {
     clearTimeout(question.fallback)
     question.state = 'box'
     const { type, buttons, defaultId, cancelId, title, message, detail } = question.request
-    void this.around
+    void this.app
       .messageBox({ type, buttons, defaultId, cancelId, title, message, detail }, question.signal)
       .catch(() => ({ response: cancelId }))
       .then((answer) => this.finish(question, answer.response))
   }
 
   /** Asked again while the card is on the screen: a page that froze under it can't be answered any more. */
-  private async rescue(question: Question) {
-    if (question.state === 'taken' && !(await this.around.pageResponds())) this.pageFroze()
+  private async replaceFrozenCard(question: Question) {
+    if (question.state === 'taken' && !(await this.app.pageResponds())) this.handleFrozenPage()
   }
 
-  private takeBack(question: Question) {
+  private withdraw(question: Question) {
     if (this.questions[0] !== question) {
       this.questions = this.questions.filter((one) => one !== question)
       return question.finish({ response: question.request.cancelId })
@@ -115,7 +115,7 @@ export class ConfirmCard {
     const isShown = question.state === 'taken'
     this.finish(question, question.request.cancelId)
     // The page looks again, finds no question and closes its card.
-    if (isShown && !this.questions.length) this.around.showCard()
+    if (isShown && !this.questions.length) this.app.showCard()
   }
 
   private finish(question: Question, response: number) {

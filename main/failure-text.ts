@@ -1,6 +1,6 @@
 const NO_NETWORK = '서버 주소를 찾을 수 없습니다. 인터넷 연결을 확인해 주세요.'
 const REFUSED = '서버에 연결할 수 없습니다. 서버가 꺼져 있거나 주소와 포트가 다릅니다.'
-const CUT_OFF = '서버와의 연결이 끊어졌습니다. 다시 시도해 주세요.'
+const DISCONNECTED = '서버와의 연결이 끊어졌습니다. 다시 시도해 주세요.'
 const IN_USE = '파일을 사용할 수 없습니다. 다른 프로그램에서 열려 있으면 닫고 다시 시도해 주세요.'
 
 /** What the codes of disk and network mean to the user. */
@@ -17,15 +17,15 @@ const BY_CODE: Record<string, string> = {
   ENETUNREACH: NO_NETWORK,
   EHOSTUNREACH: REFUSED,
   ECONNREFUSED: REFUSED,
-  ECONNRESET: CUT_OFF,
-  EPIPE: CUT_OFF,
-  UND_ERR_SOCKET: CUT_OFF,
+  ECONNRESET: DISCONNECTED,
+  EPIPE: DISCONNECTED,
+  UND_ERR_SOCKET: DISCONNECTED,
   timeout: '서버가 제때 응답하지 않았습니다. 잠시 후 다시 시도해 주세요.',
   ERR_INVALID_URL: '주소가 올바르지 않습니다.',
 }
 
 /** Why an encrypted connection did not come about. */
-const BY_KIND: [RegExp, string][] = [
+const BY_PATTERN: [RegExp, string][] = [
   [
     /NOT_YET_VALID|EXPIRED/,
     '서버의 보안 인증서 기간이 맞지 않습니다. 이 PC의 날짜와 시간이 맞는지 확인해 주세요.',
@@ -58,6 +58,6 @@ export function failureText(error: unknown): string {
   const message = String((error as Error | null)?.message ?? error).split('\n')[0]
   if (/[가-힣]/.test(message)) return message
   const code = failureCode(error)
-  const text = BY_CODE[code] ?? BY_KIND.find(([kind]) => kind.test(code))?.[1]
+  const text = BY_CODE[code] ?? BY_PATTERN.find(([kind]) => kind.test(code))?.[1]
   return text ? `${text} (${code})` : `작업을 마치지 못했습니다. (${message})`
 }

@@ -56,7 +56,7 @@ function withoutPatients(line: string) {
   return text
 }
 
-function toFile(line: string) {
+function appendToLogFile(line: string) {
   try {
     const folder = join(userData(), 'logs')
     const file = join(folder, 'main.log')
@@ -76,7 +76,7 @@ function write(level: LogLevel, prefix: string, message: string, data?: unknown,
   const text = (prefix ? `[${prefix}] ` : '') + withoutSecrets(message) + detail
   if (isNoise(text)) return
   console[level === 'info' ? 'log' : level](text)
-  if (saved) toFile(`${new Date().toISOString()} ${level.padEnd(5)} ${text}`)
+  if (saved) appendToLogFile(`${new Date().toISOString()} ${level.padEnd(5)} ${text}`)
 }
 
 /** `log.warn('Crawler', '복구 표식 기록 실패(무시):', error)` writes "[Crawler] 복구 표식 기록 실패(무시): ...". */

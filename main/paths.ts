@@ -9,7 +9,7 @@ const once = <T>(make: () => T) => {
 }
 
 /** A folder that the program cannot do without. */
-function created(what: string, folder: string, access = constants.F_OK) {
+function ensureFolder(what: string, folder: string, access = constants.F_OK) {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, access)
@@ -22,7 +22,7 @@ function created(what: string, folder: string, access = constants.F_OK) {
 
 /** What the program keeps between starts: sign-in, settings, logs, automation profiles. `CORVANTA_USER_DATA` names another place. */
 export function userData(): string {
-  return created('데이터', process.env.CORVANTA_USER_DATA || systemUserData(), constants.W_OK)
+  return ensureFolder('데이터', process.env.CORVANTA_USER_DATA || systemUserData(), constants.W_OK)
 }
 
 function systemUserData() {
@@ -35,11 +35,11 @@ function systemUserData() {
 
 /** The user's Downloads folder as the system names it. `CORVANTA_DOWNLOADS` names another one. */
 export function downloads(): string {
-  return created('다운로드', process.env.CORVANTA_DOWNLOADS || systemDownloads())
+  return ensureFolder('다운로드', process.env.CORVANTA_DOWNLOADS || systemDownloads())
 }
 
 /** The user may have moved the folder, to another drive for instance; the registry knows where it is. */
-export function downloadsInRegistry(answer: Buffer, env: NodeJS.ProcessEnv = process.env) {
+export function parseDownloadsFolder(answer: Buffer, env: NodeJS.ProcessEnv = process.env) {
   const read = (encoding: string) => new TextDecoder(encoding, { fatal: true }).decode(answer)
   let text: string
   try {
@@ -57,7 +57,7 @@ const systemDownloads = once(() => {
   const fallback = join(homedir(), 'Downloads')
   if (process.platform === 'win32') {
     const { stdout } = spawnSync('reg', ['query', SHELL_FOLDERS, '/v', DOWNLOADS], { windowsHide: true })
-    return (stdout && downloadsInRegistry(stdout)) || fallback
+    return (stdout && parseDownloadsFolder(stdout)) || fallback
   }
   if (process.platform !== 'linux') return fallback
   const table = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs')
@@ -66,13 +66,13 @@ const systemDownloads = once(() => {
 })
 
 /** The system's folder for short-lived files. */
-export const temporary = () => tmpdir()
+export const tempFolder = () => tmpdir()
 
 /**
  * A folder in there for papers of patients. On Linux all users share the system's folder: what somebody else has made
  * under this name is theirs to read, or keeps this user out.
  */
-export function ownTemporary(name: string): string {
+export function privateTempFolder(name: string): string {
   const user = process.getuid?.()
   const mayUse = (folder: string) => {
     const owner = lstatSync(folder, { throwIfNoEntry: false })?.uid

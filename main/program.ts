@@ -7,11 +7,11 @@ import {
 } from './automation/crawling'
 import { startMockServer, stopMockServer } from './central-server'
 import { mirrorConsole, sendLogLine } from './console-mirror'
-import { openDemonstrationSites } from './demonstration'
+import { startDemoSites } from './demo'
 import { deliverKakaoDeepLink, findKakaoDeepLink } from './kakao/deep-link'
 import { log } from './log'
 import { downloads, isPackaged, userData } from './paths'
-import { platform, usePlatform } from './platform'
+import { platform, setPlatform } from './platform'
 import { ChromiumPlatform } from './platform/chromium'
 import { atQuit } from './quit/clean-up'
 import { isQuitting, quit, requestQuit } from './quit/quit'
@@ -24,14 +24,14 @@ import { createMainWindow, showError } from './window/main-window'
 import { onShortcut } from './window/shortcuts'
 
 /** The user has started the program once more: its window comes to the front. */
-export function hearSecondStart(args: string[]) {
+export function handleSecondStart(args: string[]) {
   if (isQuitting()) return
   void showMainWindow()
   deliverKakaoDeepLink(findKakaoDeepLink(args))
 }
 
 /** What is put away at quit, side by side. */
-function planCleanup() {
+function registerCleanup() {
   const entry = (text: string) => sendLogLine('info', text)
   atQuit({ name: '종료 알림', run: () => entry('[App] 프로그램 종료 중'), within: 100 })
   atQuit({ name: '드라이버 정리', run: closeAutomation, within: 1500, resume: prepareCrawlers })
@@ -41,7 +41,7 @@ function planCleanup() {
 }
 
 /** A fault in one place must not take the program down; the user learns of it. */
-function surviveFaults() {
+function reportUnhandledErrors() {
   let shown = false
   const report = async (title: string, intro: string, error: unknown) => {
     log.error('App', title, error)
@@ -61,7 +61,7 @@ function surviveFaults() {
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 }
 
-function hearSystem() {
+function listenForQuit() {
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void quit())
   process.on('message', (message) => {
     if (message === 'graceful-exit') void quit()
@@ -70,13 +70,13 @@ function hearSystem() {
 }
 
 /** Kakao's answer may come back through an address that the system opens with this program. */
-async function registerLinks() {
+async function registerKakaoLinks() {
   const [executable, script] = process.argv
   if (process.env.CORVANTA_HEADLESS) return
   await platform().registerScheme('corvanta', [executable, script])
 }
 
-async function tellThatItRuns() {
+async function showAlreadyRunning() {
   log.info('App', '앱이 이미 실행 중입니다. 종료합니다.')
   await platform().messageBox({
     type: 'info',
@@ -87,12 +87,12 @@ async function tellThatItRuns() {
   })
 }
 
-const LEAST_ROOM = 200 * 1024 ** 2
+const MIN_FREE_SPACE = 200 * 1024 ** 2
 
 /** On a full disk the program starts, but keeps neither the login nor what is typed. */
 async function warnOfFullDisk() {
   const { bavail, bsize } = statfsSync(userData())
-  if (bavail * bsize > LEAST_ROOM) return
+  if (bavail * bsize > MIN_FREE_SPACE) return
   log.warn('App', `디스크 공간 부족: ${userData()}`)
   await platform().messageBox({
     type: 'warning',
@@ -106,7 +106,7 @@ async function warnOfFullDisk() {
 async function open(args: string[], isAlone: Promise<boolean>) {
   if (!(await isAlone)) {
     reportStart()
-    if (!findKakaoDeepLink(args)) await tellThatItRuns()
+    if (!findKakaoDeepLink(args)) await showAlreadyRunning()
     process.exit(0)
   }
   // Without a place for what it saves, or without the firm's server, the program is of no use.
@@ -114,9 +114,9 @@ async function open(args: string[], isAlone: Promise<boolean>) {
   checkSettings()
   void warnOfFullDisk().catch((error) => log.warn('App', '디스크 공간 확인 실패 (무시):', error))
 
-  openDemonstrationSites()
-  hearSystem()
-  planCleanup()
+  startDemoSites()
+  listenForQuit()
+  registerCleanup()
   registerChannels()
   if (!isPackaged()) onShortcut('Ctrl+Shift+U', () => void updaterService.previewUpdateFlow())
   deliverKakaoDeepLink(findKakaoDeepLink(args))
@@ -125,7 +125,7 @@ async function open(args: string[], isAlone: Promise<boolean>) {
   startMockServer(window)
   await window
   prepareCrawlers()
-  registerLinks().catch((error) => log.warn('App', 'URL 스킴 등록 실패 (무시):', error))
+  registerKakaoLinks().catch((error) => log.warn('App', 'URL 스킴 등록 실패 (무시):', error))
 }
 
 /** The user learns why no window comes, and whoever started the program by its exit code. */
@@ -140,7 +140,7 @@ async function fail(error: unknown) {
   await quit(1)
 }
 
-async function keepUpToDate() {
+async function startUpdateChecks() {
   await Promise.all([
     startUpdates().catch((error) => log.warn('AutoUpdater', '초기 체크 실패:', error)),
     updateCrawlersAtStart().catch((error) => log.warn('Crawler Update', '업데이트 실패:', error)),
@@ -150,8 +150,8 @@ async function keepUpToDate() {
 
 /** `isAlone` answers false when the program runs already. */
 export async function start(args: string[], isAlone: Promise<boolean>) {
-  surviveFaults()
+  reportUnhandledErrors()
   mirrorConsole()
-  usePlatform(new ChromiumPlatform())
-  await open(args, isAlone).then(keepUpToDate, fail)
+  setPlatform(new ChromiumPlatform())
+  await open(args, isAlone).then(startUpdateChecks, fail)
 }

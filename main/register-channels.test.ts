@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { CHANNELS } from '@bridge/channels'
 import { expect, test, vi } from 'vitest'
-import { servedChannels } from './channels'
+import { registeredChannels } from './channels'
 import { registerChannels } from './register-channels'
 
 test('the host serves every channel of the bridge, and no others', () => {
@@ -15,5 +15,5 @@ test('the host serves every channel of the bridge, and no others', () => {
     .map(({ name }) => name)
   // The settings of the automation go nowhere, and the status of crawls is asked by the host's own parts only.
   const wanted = [...declared.filter((name) => name !== 'automation-settings:update'), 'get-crawling-status']
-  expect(servedChannels().sort()).toEqual(wanted.sort())
+  expect(registeredChannels().sort()).toEqual(wanted.sort())
 })

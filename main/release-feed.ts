@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { log } from './log'
 import { trustSystemCertificates } from './server-requests/certificates'
-import { isProtected, settings } from './settings'
+import { isSecure, settings } from './settings'
 
 export interface FeedAsset {
   name: string
@@ -38,7 +38,7 @@ async function request(address: string, accept: string, limit: number | AbortSig
   const signal = typeof limit === 'number' ? AbortSignal.timeout(limit) : limit
   let url = new URL(address)
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-    if (!isProtected(url)) throw new FeedError(`암호화되지 않은 주소에서는 받지 않습니다: ${url.origin}`)
+    if (!isSecure(url)) throw new FeedError(`암호화되지 않은 주소에서는 받지 않습니다: ${url.origin}`)
     // Assets are served from other hosts, and those must not learn the token.
     const isFeed = url.origin === new URL(api).origin
     const headers: Record<string, string> = { Accept: accept, 'User-Agent': 'Corvanta' }
@@ -56,7 +56,7 @@ async function request(address: string, accept: string, limit: number | AbortSig
   throw new FeedError(`too many redirects (${MAX_REDIRECTS})`)
 }
 
-async function record(path: string) {
+async function fetchJson(path: string) {
   const { api, repository } = settings().releaseFeed
   if (!hasReleaseFeed())
     throw new FeedError(
@@ -67,10 +67,10 @@ async function record(path: string) {
 }
 
 /** A release record; `path` is "latest" or "tags/<tag>". */
-export const fetchRelease = (path: string): Promise<FeedRelease> => record('/' + path)
+export const fetchRelease = (path: string): Promise<FeedRelease> => fetchJson('/' + path)
 
 /** The newest releases, those of the program and of the crawler scripts together. */
-export const fetchReleases = (): Promise<FeedRelease[]> => record('?per_page=50')
+export const fetchReleases = (): Promise<FeedRelease[]> => fetchJson('?per_page=50')
 
 export const findAsset = (release: FeedRelease, name: string) =>
   release.assets?.find((asset) => asset.name === name)

@@ -13,7 +13,7 @@ const TAG = 16
 const file = () => join(userData(), 'secrets.key')
 
 /** Made at first use; only this user can read it, and the page never sees it. */
-function key(): Buffer {
+function loadKey(): Buffer {
   // One that cannot be read at the moment must not be replaced: what it protects would be lost.
   const kept = existsSync(file()) && readFileSync(file())
   if (kept && kept.length === 32) return kept
@@ -23,11 +23,11 @@ function key(): Buffer {
 }
 
 /** From here on there is a new key: what was protected before can no longer be read, wherever a copy has been left. */
-const forgetKey = () => rmSync(file(), { force: true })
+const deleteKey = () => rmSync(file(), { force: true })
 
 function protect(plain: string): string {
   const iv = randomBytes(IV)
-  const cipher = createCipheriv('aes-256-gcm', key(), iv)
+  const cipher = createCipheriv('aes-256-gcm', loadKey(), iv)
   const text = Buffer.concat([cipher.update(plain, 'utf8'), cipher.final()])
   return Buffer.concat([iv, cipher.getAuthTag(), text]).toString('base64')
 }
@@ -36,7 +36,7 @@ function protect(plain: string): string {
 function reveal(kept: string): string {
   const bytes = Buffer.from(kept, 'base64')
   try {
-    const decipher = createDecipheriv('aes-256-gcm', key(), bytes.subarray(0, IV))
+    const decipher = createDecipheriv('aes-256-gcm', loadKey(), bytes.subarray(0, IV))
     decipher.setAuthTag(bytes.subarray(IV, IV + TAG))
     return decipher.update(bytes.subarray(IV + TAG), undefined, 'utf8') + decipher.final('utf8')
   } catch {
@@ -48,8 +48,8 @@ export function registerSecrets() {
   handle('protect-secrets', (plain) => plain.map(protect))
   handle('reveal-secrets', (kept) => kept.map(reveal))
   handle('forget-user', async () => {
-    forgetKey()
-    await mainWindow()?.forgetUser()
+    deleteKey()
+    await mainWindow()?.clearBrowsingData()
     // A claim that is under way comes to its end.
     if (!claimsUnderWay().length)
       void import('./automation/common/portal-window')

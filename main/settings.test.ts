@@ -19,13 +19,13 @@ test('the commented example is valid and holds the standard values', () => {
 })
 
 test('given values replace single standard values', () => {
-  const { settings, faults } = readSettings(
+  const { settings, errors } = readSettings(
     file(`\uFEFF{ "server": "https://server.example/api/", /* shops */ "shops": { "kaha": ["a.example"], },
       "chat": { "channelKeys": { "some-login": "some-key" } } }`),
   )
-  expect(faults).toEqual([])
+  expect(errors).toEqual([])
   expect(settings.server).toBe('https://server.example')
-  expect(readSettings(file('{ "server": "http://localhost:3000" }')).faults).toEqual([])
+  expect(readSettings(file('{ "server": "http://localhost:3000" }')).errors).toEqual([])
   expect(settings.shops).toEqual({ haimedi: [], eroum: [], kaha: ['a.example'], medall: [] })
   expect(settings.chat).toMatchObject({ supportKey: 'corvanta', channelKeys: { 'some-login': 'some-key' } })
 })
@@ -61,20 +61,20 @@ test.each([
     '"postcodeScript" 주소는 "https://t1.daumcdn.net"에',
   ],
   ['an address without its beginning', '{\n\n"server": "a.example" }', '3번째 줄: "server" 주소는'],
-])('%s is told with its line, and the standard value holds', (_, text, fault) => {
+])('%s is told with its line, and the standard value holds', (_, text, error) => {
   const read = readSettings(file(text))
-  expect(read.faults).toEqual([expect.stringContaining(fault)])
+  expect(read.errors).toEqual([expect.stringContaining(error)])
   expect(read.settings).toEqual(standard)
 })
 
 test('a file that Windows saved in its own encoding is read', () => {
   const path = join(folder, 'utf-16.json')
   writeFileSync(path, '\uFEFF{ "server": "https://a.example" } // 우리 서버', 'utf16le')
-  expect(readSettings(path)).toMatchObject({ settings: { server: 'https://a.example' }, faults: [] })
+  expect(readSettings(path)).toMatchObject({ settings: { server: 'https://a.example' }, errors: [] })
 })
 
 test.each(['settings.json.txt', 'settings.jsonc'])('%s is not taken for no settings', (name) => {
   const own = mkdtempSync(join(folder, 'misnamed-'))
   writeFileSync(join(own, name), '{ "server": "https://a.example" }')
-  expect(readSettings(join(own, 'settings.json')).faults).toEqual([expect.stringContaining(`"${name}"`)])
+  expect(readSettings(join(own, 'settings.json')).errors).toEqual([expect.stringContaining(`"${name}"`)])
 })

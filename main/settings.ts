@@ -38,7 +38,7 @@ interface Settings {
   couriers: { lotte: string; cj: string; hanjin: string; logen: string; post: string }
 }
 
-const standard: Settings = {
+const defaults: Settings = {
   server: '',
   brandSite: '',
   imageStorage: '',
@@ -66,7 +66,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Settings that hold one address each; a web address without its beginning leads nowhere. */
-const ADDRESSES = [
+const URLS = [
   'server',
   'brandSite',
   'imageStorage',
@@ -76,29 +76,29 @@ const ADDRESSES = [
   'publicSite',
   'releaseFeed.api',
 ]
-const isAddress = (text: string) => /^https?:\/\/[^/\s]/i.test(text) && URL.canParse(text)
+const isWebUrl = (text: string) => /^https?:\/\/[^/\s]/i.test(text) && URL.canParse(text)
 
 /** What an unencrypted connection would do to addresses that need "https://". */
-const OPEN_LINE = '비밀번호와 환자 정보가 암호화되지 않고 서류도 열리지 않습니다'
-const ENCRYPTED: Record<string, string> = {
-  server: OPEN_LINE,
-  brandSite: OPEN_LINE,
-  imageStorage: OPEN_LINE,
+const UNENCRYPTED = '비밀번호와 환자 정보가 암호화되지 않고 서류도 열리지 않습니다'
+const HTTPS_ONLY: Record<string, string> = {
+  server: UNENCRYPTED,
+  brandSite: UNENCRYPTED,
+  imageStorage: UNENCRYPTED,
   'releaseFeed.api': '다른 사람이 토큰을 읽고 업데이트 파일을 바꿀 수 있습니다',
 }
 /** False for "http://", except on this computer. */
-export const isProtected = ({ protocol, hostname }: URL) =>
+export const isSecure = ({ protocol, hostname }: URL) =>
   protocol === 'https:' ||
   (protocol === 'http:' && /(^|\.)localhost$|^127(\.\d+){3}$|^\[::1\]$/.test(hostname))
 
 /** What is wrong with an address; nothing when it will do. */
-function addressFault(name: string, text: string): string | undefined {
-  if (!isAddress(text)) return '"https://" 또는 "http://"로 시작해야 합니다'
+function findUrlError(name: string, text: string): string | undefined {
+  if (!isWebUrl(text)) return '"https://" 또는 "http://"로 시작해야 합니다'
   const url = new URL(text)
-  if (name in ENCRYPTED && !isProtected(url))
-    return `"https://"로 시작해야 합니다. "http://"로는 ${ENCRYPTED[name]}`
+  if (name in HTTPS_ONLY && !isSecure(url))
+    return `"https://"로 시작해야 합니다. "http://"로는 ${HTTPS_ONLY[name]}`
   // Its script runs in the page that holds the session.
-  const { origin } = new URL(standard.postcodeScript)
+  const { origin } = new URL(defaults.postcodeScript)
   if (name === 'postcodeScript' && url.origin !== origin) return `"${origin}"에 있어야 합니다`
 }
 
@@ -109,7 +109,7 @@ function addressFault(name: string, text: string): string | undefined {
 function mergeSettings<T extends object>(
   base: T,
   given: unknown,
-  report: (name: string, fault: string) => void,
+  report: (name: string, error: string) => void,
   path = '',
 ): T {
   const merged = { ...base } as Record<string, unknown>
@@ -125,8 +125,8 @@ function mergeSettings<T extends object>(
     else if (typeof wanted === 'string' && typeof value === 'string') {
       const given = value.trim().replace(/\/+$/, '')
       const text = name === 'server' ? given.replace(/\/api$/, '') : given
-      const fault = text && ADDRESSES.includes(name) && addressFault(name, text)
-      if (fault) report(name, `"${name}" 주소는 ${fault}: ${text}`)
+      const error = text && URLS.includes(name) && findUrlError(name, text)
+      if (error) report(name, `"${name}" 주소는 ${error}: ${text}`)
       else merged[key] = text
     } else report(name, `"${name}" 값의 형식이 올바르지 않습니다.`)
   }
@@ -135,18 +135,18 @@ function mergeSettings<T extends object>(
 
 const FILE = 'settings.json'
 /** Beside the program it counts for everybody on this computer; without it each user may have one. */
-const places = () =>
+const settingsFiles = () =>
   [...(isPackaged() ? [installationFolder()] : []), userData()].map((folder) => join(folder, FILE))
 
 function settingsFile(): string {
-  const own = places()
+  const own = settingsFiles()
   return process.env.CORVANTA_SETTINGS || own.find(existsSync) || own.at(-1)!
 }
 
 /** Windows hides the end of a file's name, and the example ends otherwise. */
 const MISNAMED = /^settings(\.jsonc?)?\.(txt|jsonc)$/i
 
-function misnamed(files: string[]) {
+function findMisnamed(files: string[]) {
   const folders = files.map(dirname).filter(existsSync)
   const name = folders.flatMap((folder) => readdirSync(folder)).find((other) => MISNAMED.test(other))
   return name ? [`"${name}" 파일의 이름을 "${FILE}"으로 바꿔 주세요.`] : []
@@ -159,22 +159,24 @@ function readText(file: string) {
 }
 
 /** Reads the file anew; whatever is wrong with it is told in words, and the value of `base` holds. */
-export function readSettings(file = settingsFile(), base = standard) {
-  const faults: string[] = []
+export function readSettings(file = settingsFile(), base = defaults) {
+  const errors: string[] = []
   if (!existsSync(file)) {
-    faults.push(
-      ...(process.env.CORVANTA_SETTINGS ? ['설정 파일을 찾을 수 없습니다.'] : misnamed([file, ...places()])),
+    errors.push(
+      ...(process.env.CORVANTA_SETTINGS
+        ? ['설정 파일을 찾을 수 없습니다.']
+        : findMisnamed([file, ...settingsFiles()])),
     )
-    return { settings: base, faults }
+    return { settings: base, errors }
   }
   try {
     const { value, lineOf, repeated } = parseCommentedJson(readText(file))
-    const report = (name: string, fault: string) => faults.push(`${lineOf(name)}번째 줄: ${fault}`)
+    const report = (name: string, error: string) => errors.push(`${lineOf(name)}번째 줄: ${error}`)
     if (!isRecord(value)) report('', '설정은 중괄호 { } 안에 적어 주세요.')
     for (const name of repeated) report(name, `"${name}" 설정이 두 번 적혀 있습니다.`)
-    return { settings: mergeSettings(base, value, report), faults }
+    return { settings: mergeSettings(base, value, report), errors }
   } catch (error) {
-    return { settings: base, faults: [(error as Error).message] }
+    return { settings: base, errors: [(error as Error).message] }
   }
 }
 
@@ -185,19 +187,19 @@ export function settings(): Settings {
 }
 
 /**
- * Looks at the file before anything is started. A small fault goes to the log; where no server is known because of one,
+ * Looks at the file before anything is started. A small error goes to the log; where no server is known because of one,
  * this throws: the demonstration must not stand in for the firm's own data.
  */
 export function checkSettings() {
-  const { settings, faults } = readSettings()
+  const { settings, errors } = readSettings()
   const where = `설정 파일: ${settingsFile()}`
-  if (faults.length && !settings.server) throw new Error([...faults, where].join('\n'))
-  for (const fault of faults) log.warn('Settings', `${fault} (${where})`)
+  if (errors.length && !settings.server) throw new Error([...errors, where].join('\n'))
+  for (const error of errors) log.warn('Settings', `${error} (${where})`)
 }
 
 /** Outside sites that hold from now on, except where the settings file names others. */
-export function offerSites(sites: Pick<Settings, 'portal' | 'publicSite' | 'shops'>) {
-  current = readSettings(settingsFile(), { ...standard, ...sites }).settings
+export function setDefaultSites(sites: Pick<Settings, 'portal' | 'publicSite' | 'shops'>) {
+  current = readSettings(settingsFile(), { ...defaults, ...sites }).settings
 }
 
 /** Where the page finds the outside world, with the central server at the given origin. */

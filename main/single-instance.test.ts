@@ -4,7 +4,7 @@ import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
-import { address, isOnlyInstance } from './single-instance'
+import { isOnlyInstance, socketPath } from './single-instance'
 
 const folder = mkdtempSync(join(tmpdir(), 'instance-'))
 vi.stubEnv('CORVANTA_USER_DATA', folder)
@@ -25,7 +25,7 @@ test('another program in the place of the first start receives no arguments', as
       socket.write(`${proof} ${'0'.repeat(32)}\n`)
     })
   })
-  await new Promise<void>((resolve) => impostor.listen(address(), resolve))
+  await new Promise<void>((resolve) => impostor.listen(socketPath(), resolve))
   expect(await isOnlyInstance([link], () => {})).toBe(false)
   expect(received).toMatch(/^[0-9a-f]{32}\n$/)
   await new Promise((resolve) => impostor.close(resolve))
@@ -35,7 +35,7 @@ test('the first start hears the arguments of the second, and nothing else', asyn
   const heard: string[][] = []
   expect(await isOnlyInstance([], (args) => heard.push(args))).toBe(true)
   for (const text of ['{"a":1}\n["x"]\n', `x\n${'0'.repeat(64)} ["x"]\n`, '["' + 'x'.repeat(100_000)]) {
-    const socket = connect(address()).on('error', () => {})
+    const socket = connect(socketPath()).on('error', () => {})
     socket.write(text)
     socket.resume()
     await new Promise((resolve) => socket.on('close', resolve))
@@ -44,7 +44,7 @@ test('the first start hears the arguments of the second, and nothing else', asyn
   expect(await isOnlyInstance(['x'.repeat(100_000)], () => {})).toBe(false)
   expect(heard).toEqual([[link, '한글'], []])
   // Another user of the computer cannot say anything.
-  if (process.platform !== 'win32') expect(statSync(address()).mode & 0o077).toBe(0)
+  if (process.platform !== 'win32') expect(statSync(socketPath()).mode & 0o077).toBe(0)
 })
 
 test.skipIf(process.platform === 'win32')(
@@ -55,6 +55,6 @@ test.skipIf(process.platform === 'win32')(
     chmodSync(shared, 0o777)
     vi.stubEnv('XDG_RUNTIME_DIR', shared)
     vi.stubEnv('TMPDIR', shared)
-    expect(statSync(dirname(address())).mode & 0o022).toBe(0)
+    expect(statSync(dirname(socketPath())).mode & 0o022).toBe(0)
   },
 )

@@ -6,10 +6,10 @@ import { join } from 'node:path'
 import { userData } from './paths'
 
 /** A first start answers at once, unless it is busy. */
-const ANSWER_TIME = 2000
+const RESPONSE_TIMEOUT = 2000
 /** All that a second start has to say is an address of this program. */
-const LONGEST_ARGUMENTS = 8000
-const LONGEST_TEXT = LONGEST_ARGUMENTS + 1000
+const MAX_ARGUMENTS_LENGTH = 8000
+const MAX_LINE_LENGTH = MAX_ARGUMENTS_LENGTH + 1000
 
 /** Whether other users can create or replace files in the folder. */
 function isPrivate(folder: string) {
@@ -18,7 +18,7 @@ function isPrivate(folder: string) {
 }
 
 /** One name for each user-data folder, however its path is written. On Windows other users can take it first. */
-export function address() {
+export function socketPath() {
   const folder = realpathSync.native(userData())
   const name = 'corvanta-' + createHash('sha256').update(folder).digest('hex').slice(0, 16)
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
@@ -60,7 +60,7 @@ function onLine(socket: Socket, listener: (line: string) => void) {
   let text = ''
   socket.setEncoding('utf8').on('data', (data) => {
     text += data
-    if (text.length > LONGEST_TEXT) return socket.destroy()
+    if (text.length > MAX_LINE_LENGTH) return socket.destroy()
     const lines = text.split('\n')
     text = lines.pop()!
     lines.forEach(listener)
@@ -73,12 +73,12 @@ function onLine(socket: Socket, listener: (line: string) => void) {
  */
 function handOver(args: string[]): Promise<boolean> {
   return new Promise((resolve) => {
-    const socket = connect(address())
+    const socket = connect(socketPath())
     const end = (runs: boolean) => {
       socket.destroy()
       resolve(runs)
     }
-    socket.setTimeout(ANSWER_TIME, () => end(true))
+    socket.setTimeout(RESPONSE_TIMEOUT, () => end(true))
     socket.on('error', () => end(false))
     socket.on('end', () => end(true))
     const own = challenge()
@@ -89,7 +89,7 @@ function handOver(args: string[]): Promise<boolean> {
       // Without a key anybody could compute the proof.
       if (!theirs || !key.length || !isProof(proof, prove(key, 'first', own))) return end(true)
       const all = JSON.stringify(args)
-      const text = all.length < LONGEST_ARGUMENTS ? all : '[]'
+      const text = all.length < MAX_ARGUMENTS_LENGTH ? all : '[]'
       socket.write(`${prove(key, 'second', theirs + text)} ${text}\n`)
     })
   })
@@ -105,7 +105,7 @@ function readArguments(text: string): string[] | null {
   }
 }
 
-function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Server | null> {
+function listenForSecondStarts(onSecondStart: (args: string[]) => void): Promise<Server | null> {
   let key: Buffer
   const server = createServer((socket) => {
     const own = challenge()
@@ -127,7 +127,7 @@ function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Serve
     server.on('error', (error: NodeJS.ErrnoException) =>
       error.code === 'EADDRINUSE' ? resolve(null) : reject(error),
     )
-    const place = address()
+    const place = socketPath()
     server.listen(place, () => {
       key = createKey()
       resolve(server)
@@ -143,15 +143,15 @@ function listenForOthers(onSecondStart: (args: string[]) => void): Promise<Serve
  * does; that one has then got the arguments.
  */
 export async function isOnlyInstance(args: string[], onSecondStart: (args: string[]) => void) {
-  const madeAt = () => statSync(address(), { throwIfNoEntry: false })?.ctimeMs
+  const madeAt = () => statSync(socketPath(), { throwIfNoEntry: false })?.ctimeMs
   for (let tries = 0; tries < 3; tries++) {
-    const server = await listenForOthers(onSecondStart)
+    const server = await listenForSecondStarts(onSecondStart)
     server?.unref()
     if (server) return true
     const before = process.platform !== 'win32' && madeAt()
     if (await handOver(args)) return false
     // It has just ended, or was killed and has left its name behind. A third start may have taken that over by now.
-    if (before && madeAt() === before) rmSync(address(), { force: true })
+    if (before && madeAt() === before) rmSync(socketPath(), { force: true })
   }
   return false
 }

@@ -6,7 +6,7 @@ const program = () => import('./program')
 
 const args = process.argv.slice(2)
 const isAlone = isOnlyInstance(args, (more) => {
-  void program().then(({ hearSecondStart }) => hearSecondStart(more))
+  void program().then(({ handleSecondStart }) => handleSecondStart(more))
 })
 // What keeps it from knowing is told by the program.
 if (await isAlone.catch(() => false)) startMainBrowser()

@@ -4,7 +4,7 @@ import { json } from 'node:stream/consumers'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { AutoCrawlRequest, AutoCrawlStatus, CrawlTask } from '@bridge'
 import { connectPage } from '../channels'
-import { usePlatform, type DesktopPlatform } from '../platform'
+import { setPlatform, type DesktopPlatform } from '../platform'
 import { startAutoCrawling, stopBackgroundCrawl } from './background-crawl'
 import { answers, calls, MOCK_CRAWLERS, resetMock } from './testing/mock-crawlers'
 
@@ -22,7 +22,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', () => resolve()))
   vi.stubEnv('CORVANTA_DEV_API', `http://127.0.0.1:${(server.address() as AddressInfo).port}/api`)
   vi.stubEnv('CORVANTA_CRAWLERS', MOCK_CRAWLERS)
-  usePlatform({ blockPowerSave: () => () => {} } as unknown as DesktopPlatform)
+  setPlatform({ blockPowerSave: () => () => {} } as unknown as DesktopPlatform)
   connectPage((_, payload) => statuses.push(payload as AutoCrawlStatus))
 })
 afterAll(() => {

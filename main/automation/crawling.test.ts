@@ -12,7 +12,7 @@ import type {
   StopAnswer,
 } from '@bridge'
 import { answer, connectPage, RejectedCall } from '../channels'
-import { usePlatform, type DesktopPlatform } from '../platform'
+import { setPlatform, type DesktopPlatform } from '../platform'
 import { registerCrawling } from './crawling'
 import { registerFlow, type Flow, type FlowRun } from './flows'
 import { answers, calls, MOCK_CRAWLERS, resetMock } from './testing/mock-crawlers'
@@ -54,7 +54,7 @@ const temporary = mkdtempSync(join(tmpdir(), 'crawling-'))
 beforeAll(() => {
   for (const name of ['TMPDIR', 'TEMP', 'CORVANTA_USER_DATA']) vi.stubEnv(name, temporary)
   vi.stubEnv('CORVANTA_CRAWLERS', MOCK_CRAWLERS)
-  usePlatform({ blockPowerSave: () => () => {} } as unknown as DesktopPlatform)
+  setPlatform({ blockPowerSave: () => () => {} } as unknown as DesktopPlatform)
   registerCrawling()
   registerFlow({
     types: ['diabetes-claim', 'assistance-claim', 'nhis-diabetes-register', 'nhis-model-register'],

@@ -1,5 +1,5 @@
 import type { FinishedCrawl } from '@bridge'
-import { onPage, send } from '../channels'
+import { onPageConnection, send } from '../channels'
 import { log } from '../log'
 import { messageOf } from './common/redact'
 
@@ -12,7 +12,7 @@ let unheard: FinishedCrawl[] = []
 let connected = false
 let listening = false
 
-onPage((isThere) => {
+onPageConnection((isThere) => {
   connected = isThere
   if (!isThere) listening = false
   else if (listening) tellUnheard()

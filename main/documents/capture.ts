@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { log } from '../log'
 import { inHiddenWindow } from './hidden-window'
-import { untilComplete } from './load-html'
+import { waitUntilComplete } from './load-html'
 import { openAddress } from './open-address'
 
 /** A page that is not there after this time is captured as it is. */
@@ -55,7 +55,7 @@ export function capturePage(address: string, width = 1000, height = 800) {
     await page.waitForTimeout(1500)
     const content = await growToContent(page, width, height)
     await page.waitForTimeout(content > 5000 ? 2000 : 1000)
-    await untilComplete(page, { limit: 3000 }).catch((error) =>
+    await waitUntilComplete(page, { limit: 3000 }).catch((error) =>
       warn('이미지 로드 확인 실패, 계속 진행:', error),
     )
     const image = await page.screenshot({ type: 'png' })

@@ -4,10 +4,10 @@ import { join, win32 } from 'node:path'
 import { expect, test } from 'vitest'
 import type { PdfRequestOptions } from '@bridge'
 import { windowHeight } from './capture'
-import { travelsAsFile } from './load-html'
+import { isSentAsFile } from './load-html'
 import { pageZoom } from './one-page'
 import { printOptions } from './print-options'
-import { fileBelow, readTemplate } from './templates'
+import { readTemplate, resolveInside } from './templates'
 
 test.each<[string, PdfRequestOptions | undefined, number]>([
   ['without a word the standard margin', undefined, 0.8],
@@ -27,8 +27,8 @@ test('only a plain word changes background, orientation and paper', () => {
 
 test('sizes: from where on a document is a file, a page shrinks, a capture ends', () => {
   const head = 'data:text/html;charset=utf-8,'.length
-  expect(travelsAsFile('a'.repeat(1_572_864 - head))).toBe(false)
-  expect(travelsAsFile('가' + 'a'.repeat(1_572_864 - head - 8))).toBe(true)
+  expect(isSentAsFile('a'.repeat(1_572_864 - head))).toBe(false)
+  expect(isSentAsFile('가' + 'a'.repeat(1_572_864 - head - 8))).toBe(true)
   expect([pageZoom(1123), pageZoom(2246)]).toEqual([1, 0.5])
   expect([windowHeight(1000), windowHeight(100_000)]).toEqual([1200, 50_000])
 })
@@ -51,7 +51,7 @@ test('templates are read from their own folder and from nowhere else', async () 
     })
   rmSync(folder, { recursive: true })
 
-  const onWindows = (name: string) => fileBelow('C:\\app\\templates', name, win32)
+  const onWindows = (name: string) => resolveInside('C:\\app\\templates', name, win32)
   expect(onWindows('a/b.html')).toBe('C:\\app\\templates\\a\\b.html')
   for (const name of ['D:\\secret.html', 'D:secret.html', '\\\\server\\share\\x.html', '..\\x.html', ''])
     expect(onWindows(name)).toBeNull()

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { ownFont } from '../platform/fonts'
+import { bundledFont } from '../platform/fonts'
 
 const WEIGHTS = { 400: 'Regular', 700: 'Bold' }
 /**
@@ -13,22 +13,22 @@ const PARTS = [
 ]
 let faces: [weight: string, base64: string][] | undefined
 
-const brought = new WeakMap<Page, Promise<void>>()
+const loading = new WeakMap<Page, Promise<void>>()
 
 /**
  * Gives a window the program's own font: a document may name it without carrying it, and looks on paper as it does on the
  * screen. It stays when a document is written into the window; read by each document anew, it took longer than the printing.
  */
-export function bringOwnFont(page: Page): Promise<void> {
-  const bringing = brought.get(page) ?? bring(page)
-  brought.set(page, bringing)
+export function loadBundledFont(page: Page): Promise<void> {
+  const bringing = loading.get(page) ?? loadFaces(page)
+  loading.set(page, bringing)
   return bringing
 }
 
-async function bring(page: Page) {
+async function loadFaces(page: Page) {
   faces ??= Object.entries(WEIGHTS).flatMap(([weight, name]) =>
     PARTS.map((part): [string, string] => {
-      const file = ownFont(`web/static/${part.replace('*', name)}`)
+      const file = bundledFont(`web/static/${part.replace('*', name)}`)
       return [weight, readFileSync(file).toString('base64')]
     }),
   )

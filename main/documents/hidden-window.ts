@@ -1,17 +1,17 @@
 import type { Browser, Page } from 'playwright-core'
 import { browserOptions } from '../platform/browser'
-import { bringOwnFont } from './fonts'
+import { loadBundledFont } from './fonts'
 import { atQuit } from '../quit/clean-up'
 
 /** The browser behind the hidden windows ends after so long without work. */
-const REST = 10 * 60_000
+const IDLE_TIME = 10 * 60_000
 /** A document that never comes to an end must not keep its caller waiting for ever. */
-const LONGEST_JOB = 180_000
+const JOB_TIMEOUT = 180_000
 
 let browser: Promise<Browser> | null = null
 let spare: Promise<Page> | null = null
 let jobs = 0
-let rest: NodeJS.Timeout | undefined
+let idleTimer: NodeJS.Timeout | undefined
 
 function startBrowser(): Promise<Browser> {
   // Loaded with the first document, so that the program starts without it.
@@ -29,7 +29,7 @@ async function openWindow(): Promise<Page> {
   // The first text costs a new window some time; this one has it behind itself.
   await page.setContent('<p>가')
   // Whoever needs it waits for it; an outside page takes the window as it is.
-  bringOwnFont(page).catch(() => {})
+  loadBundledFont(page).catch(() => {})
   return page
 }
 
@@ -42,14 +42,14 @@ async function takeWindow(): Promise<Page> {
 
 /** Gives the work a window of its own that nobody sees, without a way into the host, and closes it afterwards. */
 export async function inHiddenWindow<T>(work: (page: Page) => Promise<T>): Promise<T> {
-  clearTimeout(rest)
+  clearTimeout(idleTimer)
   jobs++
   let page: Page | undefined
   let late: NodeJS.Timeout | undefined
   try {
     const window = (page = await takeWindow())
     const deadline = new Promise<never>((_, reject) => {
-      late = setTimeout(() => reject(new Error('문서를 처리하는 시간이 초과되었습니다.')), LONGEST_JOB)
+      late = setTimeout(() => reject(new Error('문서를 처리하는 시간이 초과되었습니다.')), JOB_TIMEOUT)
     })
     return await Promise.race([work(window), deadline])
   } finally {
@@ -58,14 +58,14 @@ export async function inHiddenWindow<T>(work: (page: Page) => Promise<T>): Promi
     if (!--jobs && browser) {
       spare ??= openWindow()
       spare.catch(() => {})
-      rest = setTimeout(closeHiddenWindows, REST)
-      rest.unref()
+      idleTimer = setTimeout(closeHiddenWindows, IDLE_TIME)
+      idleTimer.unref()
     }
   }
 }
 
 export async function closeHiddenWindows() {
-  clearTimeout(rest)
+  clearTimeout(idleTimer)
   const running = browser
   browser = spare = null
   await (await running?.catch(() => null))?.close()

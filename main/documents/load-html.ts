@@ -1,27 +1,27 @@
 import { rm } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
-import { bringOwnFont } from './fonts'
+import { loadBundledFont } from './fonts'
 import { writePrintFile } from './print-files'
 
 /** Characters of the percent-encoded document. A larger one travels as a file: as a message it would hold up every other window. */
-const LARGEST_MESSAGE = 1.5 * 1024 * 1024
+const MAX_MESSAGE_LENGTH = 1.5 * 1024 * 1024
 const HEAD = 'data:text/html;charset=utf-8,'
 /** A picture that has not come after this time is left out. */
 const PICTURE_TIME = 30_000
 /** What a document's own scripts get to draw. */
 const SCRIPT_TIME = 1000
 
-export const travelsAsFile = (html: string) =>
-  HEAD.length + encodeURIComponent(Buffer.from(html).toString()).length > LARGEST_MESSAGE
+export const isSentAsFile = (html: string) =>
+  HEAD.length + encodeURIComponent(Buffer.from(html).toString()).length > MAX_MESSAGE_LENGTH
 
 /**
  * Puts a document into a window and waits until its pictures and fonts are there. Whatever its size, it is written into
  * the window's own page: opened as a file it could read others on this computer.
  */
 export async function loadPrintHtml(page: Page, html: string) {
-  if (/Pretendard/.test(html)) await bringOwnFont(page)
-  if (travelsAsFile(html)) await writeFromFile(page, html)
-  await untilComplete(page, { html: travelsAsFile(html) ? '' : html })
+  if (/Pretendard/.test(html)) await loadBundledFont(page)
+  if (isSentAsFile(html)) await writeFromFile(page, html)
+  await waitUntilComplete(page, { html: isSentAsFile(html) ? '' : html })
   if (/<script/i.test(html)) await page.waitForTimeout(SCRIPT_TIME)
 }
 
@@ -44,7 +44,7 @@ async function writeFromFile(page: Page, html: string) {
 }
 
 /** Waits for styles, pictures and fonts; with `html` the window shows that document first. */
-export async function untilComplete(page: Page, { html = '', limit = PICTURE_TIME } = {}) {
+export async function waitUntilComplete(page: Page, { html = '', limit = PICTURE_TIME } = {}) {
   await page.evaluate(
     async ({ html, limit }) => {
       if (html) {

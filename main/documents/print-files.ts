@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ownTemporary } from '../paths'
+import { privateTempFolder } from '../paths'
 import { isRunning } from '../platform/system'
 import { atQuit } from '../quit/clean-up'
 
 /** Each running program has a folder of its own, named after its process. */
-const root = () => ownTemporary('corvanta_print')
+const root = () => privateTempFolder('corvanta_print')
 
 export async function writePrintFile(html: string) {
   const folder = join(root(), String(process.pid))

@@ -10,7 +10,7 @@ const WITH_BACKGROUND =
 
 /** Opens the print dialog on a document. The caller doesn't wait until the user has decided. */
 export async function printHtml(html: string, options: Pick<PdfRequestOptions, 'printBackground'> = {}) {
-  const window = await platform().openCard({ width: 960, height: 760, title: TITLE, html: '' })
+  const window = await platform().openSmallWindow({ width: 960, height: 760, title: TITLE, html: '' })
   try {
     await loadPrintHtml(window.page, html)
     await window.page.evaluate((title) => (document.title ||= title), TITLE)

@@ -4,14 +4,14 @@ import path, { join } from 'node:path'
 import { appFolder } from '../paths'
 
 /** The file of that name in the folder or below it, null for every other place. On Windows that may be another drive. */
-export function fileBelow(folder: string, name: string, { resolve, sep } = path): string | null {
+export function resolveInside(folder: string, name: string, { resolve, sep } = path): string | null {
   const file = resolve(folder, name)
   return file.startsWith(resolve(folder) + sep) ? file : null
 }
 
 /** Reads a document template that is shipped with the program. Nothing outside the template folder exists for it. */
 export async function readTemplate(name: string, folder = join(appFolder(), 'templates')) {
-  const file = fileBelow(folder, String(name))
+  const file = resolveInside(folder, String(name))
   try {
     if (!file || !existsSync(file))
       throw new Error(`파일을 찾을 수 없습니다: ${name}\n시도한 경로:\n${join(folder, String(name))}`)

@@ -2,12 +2,12 @@ import { existsSync } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { log } from '../log'
-import { ownTemporary } from '../paths'
+import { privateTempFolder } from '../paths'
 import { atQuit } from '../quit/clean-up'
 import { safeFileName } from './safe-name'
 
 /** Holds the attachments of claims that are being registered, in one folder for each claim. */
-export const crawlingTempRoot = () => ownTemporary('corvanta_crawling')
+export const crawlingTempRoot = () => privateTempFolder('corvanta_crawling')
 
 const used = new Set<string>()
 

@@ -15,10 +15,10 @@ import { log } from '../log'
 import { downloads } from '../paths'
 import { safeFileName } from './safe-name'
 
-const written = new Set<string>()
+const ownDownloads = new Set<string>()
 
 /** Whether this run of the program put the file there itself. */
-export const isOwnDownload = (path: string) => written.has(path)
+export const isOwnDownload = (path: string) => ownDownloads.has(path)
 
 function hasSameContent(one: string, other: string) {
   try {
@@ -29,7 +29,7 @@ function hasSameContent(one: string, other: string) {
 }
 
 /** "보고서.xlsx", then "보고서 (1).xlsx" and so on: the first that no file has yet, or that has the same content. */
-function placeFor(part: string, wanted: string) {
+function findFreePath(part: string, wanted: string) {
   const folder = dirname(part)
   const { name: stem, ext } = parse(wanted)
   for (let number = 0; ; number++) {
@@ -54,10 +54,10 @@ export async function writeDownload(
     if (content instanceof Uint8Array) await writeFile(part, content)
     else await pipeline(Readable.fromWeb(content as never), createWriteStream(part))
     if (!statSync(part).size) throw new Error('파일에 내용이 없습니다.')
-    const filePath = placeFor(part, safeFileName(fileName))
+    const filePath = findFreePath(part, safeFileName(fileName))
     if (existsSync(filePath)) await rm(part)
     else renameSync(part, filePath)
-    written.add(filePath)
+    ownDownloads.add(filePath)
     return { filePath, fileName: basename(filePath) }
   } catch (error) {
     await rm(part, { force: true })

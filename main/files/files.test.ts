@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answer } from '../channels'
-import { usePlatform, type DesktopPlatform } from '../platform'
+import { setPlatform, type DesktopPlatform } from '../platform'
 import { registerFiles } from '.'
 
 const disk = vi.hoisted(() => ({ full: false }))
@@ -22,7 +22,7 @@ const openFile = vi.fn(async () => '')
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'files-'))
   vi.stubEnv('CORVANTA_DOWNLOADS', folder)
-  usePlatform({ openFile } as unknown as DesktopPlatform)
+  setPlatform({ openFile } as unknown as DesktopPlatform)
 })
 afterEach(() => {
   disk.full = false

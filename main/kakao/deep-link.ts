@@ -1,5 +1,5 @@
 import type { KakaoDeepLink } from '@bridge'
-import { pageSince, send } from '../channels'
+import { pageLoadedAt, send } from '../channels'
 import { log } from '../log'
 import { mainWindow } from '../window/current'
 
@@ -25,7 +25,7 @@ export function deliverKakaoDeepLink(address: string | undefined) {
     return log.warn('Kakao', '딥링크 파싱 실패 (무시):', (error as Error).message)
   }
   const window = mainWindow()
-  if (!window?.alive || !pageSince()) {
+  if (!window?.alive || !pageLoadedAt()) {
     waiting = link
     return
   }

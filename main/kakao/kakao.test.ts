@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { connectPage } from '../channels'
-import { usePlatform, type DesktopPlatform, type MainWindow, type PopupOptions } from '../platform'
+import { setPlatform, type DesktopPlatform, type MainWindow, type PopupOptions } from '../platform'
 import { setMainWindow } from '../window/current'
 import { deliverKakaoDeepLink, findKakaoDeepLink, takeKakaoDeepLink } from './deep-link'
 import { openKakaoLoginWindow, readRedirect } from './login-window'
@@ -23,7 +23,7 @@ test.each([
 /** A login window that does what the test says. */
 function fakeWindow(act: (options: PopupOptions, close: () => void) => void) {
   const close = vi.fn(async () => {})
-  usePlatform({
+  setPlatform({
     openPopup: async (options: PopupOptions) => {
       const closed = new Promise<void>((resolve) => setTimeout(act, 0, options, resolve))
       return { closed, close }

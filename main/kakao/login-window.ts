@@ -12,13 +12,13 @@ export const isKakaoAddress = (address: unknown) => {
 }
 
 /** Origin and path, which is all that counts when Kakao sends the user back. */
-const place = ({ origin, pathname }: URL) => origin + pathname.replace(/\/$/, '')
+const originAndPath = ({ origin, pathname }: URL) => origin + pathname.replace(/\/$/, '')
 
 /** What the address that Kakao redirected to says, or null for any other address. */
 export function readRedirect(address: string, redirectUri: string): KakaoLoginAnswer | null {
   const target = parse(address)
   const expected = parse(redirectUri)
-  if (!target || !expected || place(target) !== place(expected)) return null
+  if (!target || !expected || originAndPath(target) !== originAndPath(expected)) return null
   const code = target.searchParams.get('code')
   return code ? { code } : { error: target.searchParams.get('error') || 'no_code' }
 }

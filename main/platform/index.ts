@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 export interface DesktopPlatform {
   openMainWindow(options: MainWindowOptions): Promise<MainWindow>
   /** A small window that shows a page built in memory, such as the progress of a download. */
-  openCard(options: CardOptions): Promise<ChildWindow>
+  openSmallWindow(options: SmallWindowOptions): Promise<ChildWindow>
   /** A window on an outside page, with the cookies of the main window and without the bridge. */
   openPopup(options: PopupOptions): Promise<Omit<ChildWindow, 'page'>>
   /**
@@ -30,7 +30,7 @@ export interface DesktopPlatform {
 export interface MainWindowOptions {
   /** Where the page lies: the folder with the built files, or the address of the page server. */
   page: { folder: string } | { address: string }
-  /** Runs in the top frame before the page's own scripts, and finds the way to the host as `window.corvantaWay`. */
+  /** Runs in the top frame before the page's own scripts, and finds the way to the host as `window.corvantaPipe`. */
   script: string
   /** Published to the page as `/settings.js`. */
   settings(): Promise<PageSettings>
@@ -41,7 +41,7 @@ export interface MainWindowOptions {
   }
   on: {
     /** What the page's top frame says. Frames, child windows and foreign pages are not heard. */
-    text(text: string, window: MainWindow): void
+    message(text: string, window: MainWindow): void
     /** The user wants to close the window. It stays open until `close` is called. */
     closeRequest(): void
     /** The page is loaded, at first and after every reload. */
@@ -69,7 +69,7 @@ export interface MainWindow {
   readonly visible: boolean
   readonly maximized: boolean
   /** Says something to the page; without a living page nothing happens. */
-  tell(text: string): void
+  send(text: string): void
   /** Whether the page still runs its scripts. One that shows a print dialog or a message does not either. */
   responds(withinMs: number): Promise<boolean>
   /** Whether the page does not respond because it is busy without end. Takes this time to find out. */
@@ -81,13 +81,13 @@ export interface MainWindow {
   minimize(): Promise<void>
   toggleMaximized(): Promise<void>
   /** Removes the cookies and the cache of the pages that were shown. */
-  forgetUser(): Promise<void>
+  clearBrowsingData(): Promise<void>
   reload(options?: { ignoreCache?: boolean }): Promise<void>
   toggleDevTools(): Promise<boolean>
   close(): Promise<void>
 }
 
-export interface CardOptions {
+export interface SmallWindowOptions {
   width: number
   height: number
   title: string
@@ -134,6 +134,6 @@ export function platform(): DesktopPlatform {
 }
 
 /** Set once at start; a test may put its own in place. */
-export function usePlatform(next: DesktopPlatform) {
+export function setPlatform(next: DesktopPlatform) {
   current = next
 }

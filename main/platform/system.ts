@@ -31,7 +31,7 @@ export const powershell = (script: string, options?: { within?: number; env?: Re
   run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], options)
 
 /** Starts something that lives on by itself. Rejects only if it fails within the first moments. */
-function launch(command: string, args: string[]): Promise<void> {
+function startDetached(command: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { detached: true, stdio: 'ignore' })
     const settled = setTimeout(resolve, 3000)
@@ -47,8 +47,8 @@ function launch(command: string, args: string[]): Promise<void> {
 }
 
 function openBySystem(target: string): Promise<void> {
-  if (platform === 'win32') return launch('rundll32.exe', ['url.dll,FileProtocolHandler', target])
-  return launch(platform === 'darwin' ? 'open' : 'xdg-open', [target])
+  if (platform === 'win32') return startDetached('rundll32.exe', ['url.dll,FileProtocolHandler', target])
+  return startDetached(platform === 'darwin' ? 'open' : 'xdg-open', [target])
 }
 
 export async function openExternal(address: string) {
@@ -59,7 +59,7 @@ export async function openExternal(address: string) {
     // A bare Linux without desktop tools still has the browser that the program runs on.
     const browser = findBrowser()
     if (platform !== 'linux' || !browser || !/^https?:/i.test(address)) throw error
-    await launch(browser, [address])
+    await startDetached(browser, [address])
   }
 }
 

@@ -12,13 +12,13 @@ interface QuitStep {
 }
 
 /** A downloaded update that waits for the program to end. */
-interface WaitingInstallation {
-  waits(): boolean
+interface PendingInstallation {
+  isPending(): boolean
   install(): Promise<unknown>
 }
 
 const steps = new Set<QuitStep>()
-let installation: WaitingInstallation | null = null
+let installation: PendingInstallation | null = null
 let running: Promise<void> | null = null
 
 /** Adds a step to the clean-up; all steps run side by side. */
@@ -28,11 +28,11 @@ export function atQuit(step: QuitStep) {
 }
 
 /** The updater says how a deferred update is installed; it comes last. */
-export function installAtQuit(waiting: WaitingInstallation) {
+export function installAtQuit(waiting: PendingInstallation) {
   installation = waiting
 }
 
-export const installationWaits = () => installation?.waits() ?? false
+export const isInstallationPending = () => installation?.isPending() ?? false
 
 async function runStep({ name, run, within }: QuitStep) {
   let timer: NodeJS.Timeout | undefined
@@ -50,7 +50,7 @@ async function cleanUp() {
   log.info('App', '프로그램 종료 중')
   await Promise.all([...steps].map(runStep))
   log.info('App', '프로그램 종료 완료')
-  if (!installation?.waits()) return
+  if (!installation?.isPending()) return
   log.info('Cleanup', '대기 중인 업데이트 설치...')
   await installation.install()
 }

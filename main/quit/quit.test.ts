@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { RunningProcess } from '../platform'
 import { atQuit, cleanupOnQuit, installAtQuit, resumeAfterCleanup } from './clean-up'
-import { listeners, strayProcesses } from './stray-processes'
+import { findListeners, findStrayProcesses } from './stray-processes'
 
 test('the clean-up runs once for all who ask, waits for nobody too long and installs last', async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -10,7 +10,7 @@ test('the clean-up runs once for all who ask, waits for nobody too long and inst
   atQuit({ name: 'hangs', run: () => new Promise(() => {}), within: 30, resume })
   atQuit({ name: 'fails', run: () => Promise.reject(new Error('no')), within: 1000 })
   atQuit({ name: 'works', run: () => void order.push('step'), within: 1000 })
-  installAtQuit({ waits: () => true, install: async () => order.push('install') })
+  installAtQuit({ isPending: () => true, install: async () => order.push('install') })
 
   await Promise.all([cleanupOnQuit(), cleanupOnQuit()])
   await cleanupOnQuit()
@@ -41,7 +41,7 @@ test('only what this program left behind counts as stray', () => {
     process(15, 99, 'chromedriver.exe', 'C:\\tests\\chromedriver.exe'),
     process(16, 50, 'chromedriver.exe', `${folder}\\crawlers\\chromedriver.exe`),
   ]
-  expect(strayProcesses(all, [folder], 50).map(({ id }) => id)).toEqual([10, 14])
+  expect(findStrayProcesses(all, [folder], 50).map(({ id }) => id)).toEqual([10, 14])
 })
 
 test('only listeners own a port', () => {
@@ -52,5 +52,5 @@ test('only listeners own a port', () => {
   TCP    127.0.0.1:50000        127.0.0.1:9225         ESTABLISHED     200
   TCP    127.0.0.1:92250        0.0.0.0:0              LISTENING       300
   TCP    127.0.0.1:9225         127.0.0.1:50000        TIME_WAIT       0`
-  expect(listeners(table, 9225)).toEqual([100])
+  expect(findListeners(table, 9225)).toEqual([100])
 })

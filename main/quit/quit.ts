@@ -4,10 +4,10 @@ import { claimsUnderWay } from '../automation/runs'
 import { log } from '../log'
 import { platform } from '../platform'
 import { mainWindow } from '../window/current'
-import { cleanupOnQuit, installationWaits } from './clean-up'
+import { cleanupOnQuit, isInstallationPending } from './clean-up'
 
 /** What comes after the clean-up must not keep the process alive longer than this. */
-const LONGEST_TAIL = 3000
+const EXIT_TIMEOUT = 3000
 
 const QUESTION: ConfirmCardRequest = {
   type: 'question',
@@ -34,7 +34,7 @@ export function markQuitting(on = true) {
 }
 
 /** Names the claims that the end of the program would cut off, for the head of a question. */
-export function claimsToLose() {
+export function runningClaimsWarning() {
   const [first, ...others] = claimsUnderWay()
   if (!first) return ''
   const whose = others.length ? `${first}님 외 ${others.length}건` : `${first}님`
@@ -45,7 +45,7 @@ export function claimsToLose() {
 async function confirmQuit(): Promise<boolean> {
   if (quitting) return true
   try {
-    const { response } = await askUser({ ...QUESTION, detail: claimsToLose() + QUESTION.detail })
+    const { response } = await askUser({ ...QUESTION, detail: runningClaimsWarning() + QUESTION.detail })
     if (response === 0) quitting = true
     return response === 0
   } catch (error) {
@@ -70,8 +70,8 @@ async function end(code: number) {
   const forced = setTimeout(() => {
     log.warn('App', '종료 후처리 지연 — 강제 종료')
     process.exit(code)
-  }, LONGEST_TAIL)
-  if (installationWaits()) clearTimeout(forced)
+  }, EXIT_TIMEOUT)
+  if (isInstallationPending()) clearTimeout(forced)
   await platform().close()
   process.exit(code)
 }

@@ -6,14 +6,14 @@ import { run } from '../platform/system'
 /** The crawler scripts' browsers listen here. */
 const CRAWLER_PORT = 9225
 
-const inside = (command: string, folder: string) =>
+const isInside = (command: string, folder: string) =>
   command.replaceAll('/', '\\').toLowerCase().includes(folder.replaceAll('/', '\\').toLowerCase())
 
 /** Drivers and automation browsers that an earlier run of this program left behind; never anybody else's. */
-export function strayProcesses(all: RunningProcess[], folders: string[], self: number): RunningProcess[] {
+export function findStrayProcesses(all: RunningProcess[], folders: string[], self: number): RunningProcess[] {
   const alive = new Set(all.map(({ id }) => id))
   return all.filter(({ id, parent, name, command }) => {
-    if (id === self || parent === self || !folders.some((folder) => inside(command, folder))) return false
+    if (id === self || parent === self || !folders.some((folder) => isInside(command, folder))) return false
     if (/^chromedriver(\.exe)?$/i.test(name)) return true
     const automated = /^(chrome|msedge|chromium)(\.exe)?$/i.test(name) && /--remote-debugging-p/.test(command)
     return automated && !command.includes('--type=') && !alive.has(parent)
@@ -21,7 +21,7 @@ export function strayProcesses(all: RunningProcess[], folders: string[], self: n
 }
 
 /** The processes that listen on a port, from the system's table of connections; mere clients are not among them. */
-export function listeners(table: string, port: number): number[] {
+export function findListeners(table: string, port: number): number[] {
   const owners = table.split(/\r?\n/).flatMap((line) => {
     const fields = line.trim().split(/\s+/)
     const [protocol, local, , state, owner] = fields
@@ -36,8 +36,8 @@ export async function killStrayProcesses() {
   if (process.platform !== 'win32') return
   try {
     const [all, table] = await Promise.all([platform().processes(), run('netstat', ['-ano', '-p', 'TCP'])])
-    const strays = strayProcesses(all, [appFolder(), userData()], process.pid).map(({ id }) => id)
-    const ids = new Set([...strays, ...listeners(table, CRAWLER_PORT)])
+    const strays = findStrayProcesses(all, [appFolder(), userData()], process.pid).map(({ id }) => id)
+    const ids = new Set([...strays, ...findListeners(table, CRAWLER_PORT)])
     await Promise.allSettled([...ids].map((id) => platform().endProcess(id)))
     if (ids.size) log.info('Background', `Chrome 프로세스 정리 완료 (${ids.size})`)
   } catch (error) {

@@ -3,7 +3,7 @@ import { apiBase, serverReady } from '../central-server'
 import { handle } from '../channels'
 import { failureText } from '../failure-text'
 import { log } from '../log'
-import { multipart } from './form'
+import { buildForm } from './form'
 import { failureRecord, RefusedRequest, request } from './http'
 
 const DEFAULT_TIMEOUT = 30_000
@@ -11,12 +11,12 @@ const DEFAULT_TIMEOUT = 30_000
 const isPage = (data: unknown) => typeof data === 'string' && /^\s*</.test(data)
 const FOREIGN = '서버 대신 웹 페이지가 응답했습니다.'
 
-let trouble = ''
+let lastProblem = ''
 /** What stands between the program and a server goes to the log once, not with every request. */
-function noteTrouble(url: string, text: string) {
+function logProblem(url: string, text: string) {
   const line = text && `${URL.canParse(url) ? new URL(url).origin : url}: ${text}`
-  if (line && line !== trouble) log.warn('Server', line)
-  trouble = line
+  if (line && line !== lastProblem) log.warn('Server', line)
+  lastProblem = line
 }
 
 /** Performs a request of the page. A refused or failed one is an answer too, never an error. */
@@ -35,14 +35,14 @@ async function apiRequest({ method, url, data, headers, timeout }: IpcApiRequest
     const answer = await request(url, {
       method: verb,
       headers: sent,
-      body: form ? multipart(form) : hasBody ? text() : undefined,
+      body: form ? buildForm(form) : hasBody ? text() : undefined,
       timeout: timeout || DEFAULT_TIMEOUT,
     })
-    noteTrouble(url, isPage(answer.data) ? FOREIGN : '')
+    logProblem(url, isPage(answer.data) ? FOREIGN : '')
     return { success: true, ...answer }
   } catch (error) {
     const refused = error instanceof RefusedRequest
-    noteTrouble(url, !refused ? failureText(error) : isPage(error.data) ? `${FOREIGN} (${error.status})` : '')
+    logProblem(url, !refused ? failureText(error) : isPage(error.data) ? `${FOREIGN} (${error.status})` : '')
     return failureRecord(error)
   }
 }

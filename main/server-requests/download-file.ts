@@ -1,22 +1,22 @@
 import { handle } from '../channels'
 import { writeDownload } from '../files/downloads'
 import { openDocument } from '../files/open-document'
-import { openFileReply, USER_AGENT } from './http'
+import { fetchFile, USER_AGENT } from './http'
 
 /** Without a byte for this long the transfer counts as lost. */
-const SILENCE = 60_000
+const IDLE_TIMEOUT = 60_000
 
 /** Puts a file from an address into the Downloads folder. */
 async function downloadFile(url: string, fileName: string) {
   const stop = new AbortController()
   const silent = () => stop.abort(new DOMException('', 'TimeoutError'))
-  let timer = setTimeout(silent, SILENCE)
+  let timer = setTimeout(silent, IDLE_TIMEOUT)
   try {
-    const reply = await openFileReply(url, { headers: { 'User-Agent': USER_AGENT }, signal: stop.signal })
+    const reply = await fetchFile(url, { headers: { 'User-Agent': USER_AGENT }, signal: stop.signal })
     const awake = new TransformStream<Uint8Array, Uint8Array>({
       transform(chunk, to) {
         clearTimeout(timer)
-        timer = setTimeout(silent, SILENCE)
+        timer = setTimeout(silent, IDLE_TIMEOUT)
         to.enqueue(chunk)
       },
     })

@@ -5,7 +5,7 @@ const isFile = (value: unknown): value is UploadFileEntry =>
   typeof value === 'object' && value !== null && (value as UploadFileEntry).isFile === true
 
 /** The form that the page has taken apart to send it over the bridge. */
-export function multipart(parts: [name: string, value: unknown][]): FormData {
+export function buildForm(parts: [name: string, value: unknown][]): FormData {
   const form = new FormData()
   for (const [name, value] of parts) {
     if (isFile(value))

@@ -33,7 +33,7 @@ function decodeBody(text: string): unknown {
 }
 
 /** Answers only a 2xx reply. Certificates are always verified; connections stay open for the next request. */
-async function openReply(address: string, options: RequestInit): Promise<Response> {
+async function fetchOk(address: string, options: RequestInit): Promise<Response> {
   trustSystemCertificates(address)
   const reply = await fetch(address, options)
   if (!reply.ok) throw new RefusedRequest(reply.status, reply.statusText, decodeBody(await reply.text()))
@@ -41,8 +41,8 @@ async function openReply(address: string, options: RequestInit): Promise<Respons
 }
 
 /** A file from a server. A web page or a message in its place is a refusal, whatever its status says. */
-export async function openFileReply(address: string, options: RequestInit): Promise<Response> {
-  const reply = await openReply(address, options)
+export async function fetchFile(address: string, options: RequestInit): Promise<Response> {
+  const reply = await fetchOk(address, options)
   if (!/text\/html|application\/json/i.test(reply.headers.get('content-type') ?? '')) return reply
   const said = decodeBody(await reply.text()) as { message?: unknown } | null
   throw new Error(typeof said?.message === 'string' ? said.message : '서버가 파일을 보내지 않았습니다.')
@@ -50,7 +50,7 @@ export async function openFileReply(address: string, options: RequestInit): Prom
 
 /** A whole exchange with the central server or another service. */
 export async function request(address: string, { timeout, ...options }: Request) {
-  const reply = await openReply(address, { ...options, signal: AbortSignal.timeout(timeout) })
+  const reply = await fetchOk(address, { ...options, signal: AbortSignal.timeout(timeout) })
   const data = decodeBody(await reply.text())
   return { data, status: reply.status, headers: Object.fromEntries(reply.headers) }
 }

@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Requests } from '@bridge'
 import { answer, receive } from '../channels'
-import { usePlatform, type DesktopPlatform } from '../platform'
+import { setPlatform, type DesktopPlatform } from '../platform'
 import { registerServerRequests } from '.'
 import { consumeAppUpdateFlag } from './versions'
 
@@ -25,7 +25,7 @@ const openFile = vi.fn(async () => '')
 beforeAll(async () => {
   await once(server.listen(0, '127.0.0.1'), 'listening')
   base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  usePlatform({ openFile } as unknown as DesktopPlatform)
+  setPlatform({ openFile } as unknown as DesktopPlatform)
   registerServerRequests()
 })
 afterAll(() => server.close())

@@ -1,7 +1,7 @@
 import type { IpcApiResponse, UploadRequest } from '@bridge'
 import { apiBase } from '../central-server'
 import { handle } from '../channels'
-import { multipart } from './form'
+import { buildForm } from './form'
 import { failureRecord, request } from './http'
 
 const DOCUMENTS = '/documents/upload'
@@ -44,7 +44,7 @@ async function uploadFile({ type, formData, config = {} }: UploadRequest): Promi
     const answer = await request(apiBase() + path, {
       method: 'POST',
       headers,
-      body: asJson ? JSON.stringify(formData) : multipart(Object.entries(formData)),
+      body: asJson ? JSON.stringify(formData) : buildForm(Object.entries(formData)),
       timeout,
     })
     return { success: true, ...answer }

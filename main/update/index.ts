@@ -4,10 +4,10 @@ import { log } from '../log'
 import { isPackaged, programVersion } from '../paths'
 import { platform } from '../platform'
 import { cleanupOnQuit, installAtQuit, resumeAfterCleanup } from '../quit/clean-up'
-import { claimsToLose, isQuitting, markQuitting, quit } from '../quit/quit'
+import { isQuitting, markQuitting, quit, runningClaimsWarning } from '../quit/quit'
 import { hasReleaseFeed } from '../release-feed'
 import { mainWindow } from '../window/current'
-import { HAS_COME_UP, Installation } from './installation'
+import { HAS_STARTED, Installation } from './installation'
 import { ProgressWindow } from './progress-window'
 import { clearUpdateCache, downloadRelease, findUpdate } from './release'
 import { UpdaterService } from './updater'
@@ -34,14 +34,14 @@ export const updaterService = new UpdaterService({
     await installation().add(release.version, archive)
     await clearUpdateCache()
   },
-  install: async (version) => installation().tryAfterwards(version),
+  install: async (version) => installation().tryAfterExit(version),
   async discard(version) {
     await installation()
       .remove(version)
       .catch(() => {})
     await clearUpdateCache()
   },
-  ask: (question) => askUser({ ...question, detail: claimsToLose() + question.detail }),
+  ask: (question) => askUser({ ...question, detail: runningClaimsWarning() + question.detail }),
   progress: new ProgressWindow(isQuitting),
   messageBox: (box) => platform().messageBox(box),
   isQuitting,
@@ -67,18 +67,18 @@ export function registerUpdates() {
     return { success: true }
   })
   installAtQuit({
-    waits: () => updaterService.hasPendingUpdate(),
+    isPending: () => updaterService.hasPendingUpdate(),
     install: () => updaterService.installPendingUpdate(),
   })
 }
 
 /** Reports a successful start to `trial.ts`, if it has started this version. */
 export function reportStart() {
-  if (process.connected) process.send!(HAS_COME_UP)
+  if (process.connected) process.send!(HAS_STARTED)
 }
 
 /** This version has come up, so that everybody may start it; only then are older ones of no more use. */
-async function settleVersion() {
+async function confirmStart() {
   await firstCall
   reportStart()
   await installation().confirm(programVersion())
@@ -88,10 +88,10 @@ async function settleVersion() {
 /** The first look after the start; the main window is there by now, so that it can show the question. */
 export async function startUpdates() {
   if (!isPackaged()) return
-  void settleVersion().catch((error) => log.warn('AutoUpdater', '버전 정리 실패:', error))
+  void confirmStart().catch((error) => log.warn('AutoUpdater', '버전 정리 실패:', error))
   const { CORVANTA_FAILED_UPDATE: failed } = process.env
   delete process.env.CORVANTA_FAILED_UPDATE
-  if (failed) await updaterService.tellFailedStart(failed)
+  if (failed) await updaterService.showFailedStart(failed)
   if (!hasReleaseFeed())
     return log.warn('AutoUpdater', '업데이트 저장소가 설정되지 않아 업데이트 체크를 건너뜁니다.')
   await updaterService.checkForUpdates()

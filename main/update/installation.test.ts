@@ -78,7 +78,7 @@ test('a cut-off, damaged or wrong archive changes nothing', async () => {
   await expect(installation.add('1.2.0', archive)).rejects.toThrow('올바르지 않습니다')
   writeFileSync(archive, readFileSync(archive).subarray(0, 300))
   await expect(installation.add('1.1.0', archive)).rejects.toThrow()
-  expect(() => installation.tryAfterwards('1.1.0')).toThrow()
+  expect(() => installation.tryAfterExit('1.1.0')).toThrow()
   expect([installation.current(), versions()]).toEqual(['1.0.0', ['1.0.0']])
 
   // The program was killed in the middle of it; a colleague is at it just now.

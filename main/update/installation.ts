@@ -14,7 +14,7 @@ export const RUNTIME = WINDOWS ? 'runtime/Corvanta.exe' : 'runtime/node'
 export const START_SCRIPT = 'dist/host/start.js'
 
 /** Message of a new version to `trial.ts` after a successful start. */
-export const HAS_COME_UP = 'has-come-up'
+export const HAS_STARTED = 'has-come-up'
 
 const REMOVE = { recursive: true, force: true }
 /** Ends the name of a folder that nobody may start: it is being written, or removed. */
@@ -111,7 +111,7 @@ export class Installation {
   command = (version: string) => [RUNTIME, START_SCRIPT].map((file) => join(this.folder(version), file))
 
   /** Tries a version out as soon as this process has ended, and starts the present one again where that fails. */
-  tryAfterwards(version: string) {
+  tryAfterExit(version: string) {
     if (!this.has(version)) throw new Error(`버전 ${version}이(가) 설치되어 있지 않습니다.`)
     spawn(process.execPath, [hostFile('update/trial.js'), version, String(process.pid)], {
       cwd: this.root,
@@ -122,7 +122,7 @@ export class Installation {
   }
 
   /** The version did not start: it is not offered again. */
-  async giveUp(version: string) {
+  async markFailed(version: string) {
     await writeFile(this.folder(version + FAILED), '')
     await this.remove(version)
   }
@@ -131,7 +131,7 @@ export class Installation {
    * The version that an administrator has named did not start. It may only have been unpacked incompletely, so an update
    * may still install it.
    */
-  async takeBack(version: string, before: string) {
+  async revertTo(version: string, before: string) {
     await this.write('current', before)
     await this.remove(version)
   }

@@ -47,7 +47,7 @@ export class ProgressWindow {
   private async show(content: typeof DOWNLOADING) {
     await this.close()
     this.shown = content
-    const opened = await platform().openCard(content)
+    const opened = await platform().openSmallWindow(content)
     if (this.shown !== content) return opened.close()
     this.window = opened
     void opened.closed.then(() => {

@@ -16,7 +16,7 @@ export interface ProgramRelease extends UpdateInfo {
 }
 
 /** Without a byte for this long a download counts as lost. */
-const SILENCE = 60_000
+const IDLE_TIMEOUT = 60_000
 
 /** The feed has nothing that this program could update itself with. */
 export class NoReleaseError extends Error {
@@ -81,7 +81,7 @@ export async function downloadRelease({ archive }: ProgramRelease, onProgress: (
 
   const stop = new AbortController()
   const silent = () => stop.abort(new Error('다운로드가 중단되었습니다.'))
-  let timer = setTimeout(silent, SILENCE)
+  let timer = setTimeout(silent, IDLE_TIMEOUT)
   try {
     const reply = await openAsset(archive, stop.signal)
     const whole = Number(reply.headers.get('content-length'))
@@ -90,7 +90,7 @@ export async function downloadRelease({ archive }: ProgramRelease, onProgress: (
     async function* watched(source: AsyncIterable<Buffer>) {
       for await (const chunk of source) {
         clearTimeout(timer)
-        timer = setTimeout(silent, SILENCE)
+        timer = setTimeout(silent, IDLE_TIMEOUT)
         hash.update(chunk)
         received += chunk.length
         if (whole) onProgress(Math.floor((received / whole) * 100))

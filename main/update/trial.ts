@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { log } from '../log'
 import { programVersion } from '../paths'
 import { isRunning } from '../platform/system'
-import { HAS_COME_UP, Installation } from './installation'
+import { HAS_STARTED, Installation } from './installation'
 
 /**
  * A process of the version that has worked so far. It waits until the program has ended, starts the new version and
@@ -12,20 +12,20 @@ import { HAS_COME_UP, Installation } from './installation'
 const [version, host] = process.argv.slice(2)
 const installation = new Installation()
 
-const LONGEST_END = 30_000
+const EXIT_TIMEOUT = 30_000
 /**
  * With a busy virus scanner a first start takes long. One that takes longer counts as failed, but is left alone: should it
  * come up after all, it takes its mark away.
  */
-const LONGEST_START = 180_000
+const START_TIMEOUT = 180_000
 /** Who closes the window this soon has changed his mind; later, he has looked at an empty one. */
-const CLOSED_AT_ONCE = 10_000
+const EARLY_CLOSE = 10_000
 /** With this code Windows ends programs when its user signs out. */
 const SIGNED_OUT = 0x40010004
 /** The end of what a program says tells why it ended. */
-const LAST_WORDS = 4000
+const MAX_OUTPUT = 4000
 
-async function until(condition: () => boolean, within: number) {
+async function waitUntil(condition: () => boolean, within: number) {
   const deadline = Date.now() + within
   while (!condition() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 200))
 }
@@ -40,23 +40,23 @@ function start(which: string, env = {}) {
   })
 }
 
-if (host) await until(() => !isRunning(Number(host)), LONGEST_END)
-const begin = Date.now()
+if (host) await waitUntil(() => !isRunning(Number(host)), EXIT_TIMEOUT)
+const startedAt = Date.now()
 const program = start(version)
-let hasComeUp = false
-let said = ''
+let hasStarted = false
+let output = ''
 let end: string | number | undefined
-program.on('message', (message) => (hasComeUp ||= message === HAS_COME_UP))
-program.stderr!.on('data', (data) => (said = (said + data).slice(-LAST_WORDS)))
+program.on('message', (message) => (hasStarted ||= message === HAS_STARTED))
+program.stderr!.on('data', (data) => (output = (output + data).slice(-MAX_OUTPUT)))
 program.on('error', (error) => (end = error.message))
 program.on('close', (code, signal) => (end ??= code ?? signal ?? 'killed'))
-await until(() => end !== undefined || hasComeUp, LONGEST_START)
+await waitUntil(() => end !== undefined || hasStarted, START_TIMEOUT)
 
-const wasClosed = end === SIGNED_OUT || (end === 0 && Date.now() - begin < CLOSED_AT_ONCE)
-if (!hasComeUp && !wasClosed) {
-  const reason = `${end ?? '응답 없음'}\n${said}`
+const wasClosed = end === SIGNED_OUT || (end === 0 && Date.now() - startedAt < EARLY_CLOSE)
+if (!hasStarted && !wasClosed) {
+  const reason = `${end ?? '응답 없음'}\n${output}`
   log.error('AutoUpdater', `새 버전 (v${version})이 시작되지 않아 이전 버전으로 돌아갑니다:`, reason)
-  const removed = host ? installation.giveUp(version) : installation.takeBack(version, programVersion())
+  const removed = host ? installation.markFailed(version) : installation.revertTo(version, programVersion())
   await removed.catch((error) => log.error('AutoUpdater', '새 버전 삭제 실패:', error))
   const current = installation.current()
   // It still names the new version where only administrators can write, or where a colleague's has come up.

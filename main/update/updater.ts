@@ -8,11 +8,11 @@ import { nextCheck } from './schedule'
 import { nextVersionLabel } from './version'
 
 /** The clean-up before an installation may take so long, and the end of the program after it. */
-const CLEANUP_TIME = 15_000
-const END_TIME = 5_000
+const CLEANUP_TIMEOUT = 15_000
+const EXIT_TIMEOUT = 5_000
 
 /** What the updater does to the program around it. */
-interface UpdaterSurroundings {
+interface App {
   version: string
   packaged: boolean
   /** Only an installation with a release feed updates itself. */
@@ -43,8 +43,7 @@ interface UpdaterSurroundings {
 }
 
 /** What the user can do something about: room on the disk, or the right to write there. */
-const concernsThisComputer = (error: unknown) =>
-  /^E(NOSPC|DQUOT|ROFS|ACCES|PERM|BUSY)$/.test(failureCode(error))
+const isLocalProblem = (error: unknown) => /^E(NOSPC|DQUOT|ROFS|ACCES|PERM|BUSY)$/.test(failureCode(error))
 
 const FAILURE: MessageBox = {
   type: 'error',
@@ -52,7 +51,7 @@ const FAILURE: MessageBox = {
   title: '업데이트 실패',
   message: '업데이트 설치에 실패했습니다.',
 }
-const GOES_ON = '프로그램은 현재 버전으로 계속 사용할 수 있습니다.'
+const STILL_USABLE = '프로그램은 현재 버전으로 계속 사용할 수 있습니다.'
 
 const text = (error: unknown) => (error instanceof Error ? error.message : String(error))
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time).unref())
@@ -63,7 +62,7 @@ const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, tim
  */
 export class UpdaterService {
   private isUpdating = false
-  private is404Error = false
+  private hasNoReleases = false
   private previewRunning = false
   private pendingUpdate = false
   private release: ProgramRelease | null = null
@@ -71,13 +70,13 @@ export class UpdaterService {
   private updateDownloaded = false
   private question: Promise<void> | null = null
 
-  constructor(private around: UpdaterSurroundings) {}
+  constructor(private app: App) {}
 
   /** Looks for an update, fetches it and asks about it. A wish of the user asks also after an earlier "later". */
   async check({ byUser = false } = {}): Promise<UpdateInfo | null> {
     let found: ProgramRelease | null
     try {
-      found = await this.around.find()
+      found = await this.app.find()
     } catch (error) {
       this.reportFeed(error)
       throw error
@@ -96,13 +95,13 @@ export class UpdaterService {
 
   /** A check that nobody waits for. */
   async checkForUpdates() {
-    if (!this.around.canUpdate() || this.is404Error || this.isUpdating || this.around.isQuitting()) return
+    if (!this.app.canUpdate() || this.hasNoReleases || this.isUpdating || this.app.isQuitting()) return
     await this.check().catch((error) => log.warn('AutoUpdater', '체크 실패:', text(error)))
   }
 
   /** From now on the program looks for updates at fixed hours. */
   scheduleAutoUpdate() {
-    if (!this.around.canUpdate()) return
+    if (!this.app.canUpdate()) return
     const next = () => {
       const now = new Date()
       const timer = setTimeout(
@@ -120,8 +119,8 @@ export class UpdaterService {
   private reportFeed(error: unknown) {
     const missing = error instanceof NoReleaseError || /404|latest\.yml|crawlers-latest/i.test(text(error))
     if (!missing) return log.error('AutoUpdater', '오류:', text(error))
-    if (!this.is404Error) log.warn('AutoUpdater', '릴리즈 없음 - 앱 정상 실행')
-    this.is404Error = true
+    if (!this.hasNoReleases) log.warn('AutoUpdater', '릴리즈 없음 - 앱 정상 실행')
+    this.hasNoReleases = true
   }
 
   private fetch(release: ProgramRelease) {
@@ -129,10 +128,10 @@ export class UpdaterService {
     this.release = release
     this.updateDownloaded = false
     let shown = 0
-    const download = this.around.prepare(release, (percent) => {
+    const download = this.app.prepare(release, (percent) => {
       if (percent === shown) return
       shown = percent
-      this.around.progress.setPercent(percent)
+      this.app.progress.setPercent(percent)
     })
     const done = download.then(() => {
       log.info('AutoUpdater', '다운로드 완료:', release.version)
@@ -147,13 +146,13 @@ export class UpdaterService {
   }
 
   private askUpdateChoice(version: string) {
-    return this.around.ask(buildUpdateDialogOptions(this.around.version, version))
+    return this.app.ask(buildUpdateDialogOptions(this.app.version, version))
   }
 
   private async showUpdateDialog(release: ProgramRelease) {
     try {
       const { response } = await this.askUpdateChoice(release.version)
-      if (response !== UPDATE_NOW || this.around.isQuitting()) {
+      if (response !== UPDATE_NOW || this.app.isQuitting()) {
         if (response !== UPDATE_NOW) log.info('AutoUpdater', '사용자가 업데이트를 연기함.')
         this.pendingUpdate = true
         return
@@ -165,12 +164,12 @@ export class UpdaterService {
     }
     if (!this.updateDownloaded) {
       try {
-        await this.around.progress.showDownload()
+        await this.app.progress.showDownload()
         await (this.downloading ?? Promise.reject(new Error('다운로드된 업데이트가 없습니다.')))
       } catch (error) {
         log.error('AutoUpdater', '다운로드 실패:', text(error))
-        await this.around.progress.close()
-        if (concernsThisComputer(error)) await this.tellFailure(error)
+        await this.app.progress.close()
+        if (isLocalProblem(error)) await this.showFailure(error)
         return
       }
     }
@@ -183,56 +182,56 @@ export class UpdaterService {
 
   /** Installs the downloaded update and starts the program again. */
   async installUpdateNow() {
-    const { around, release } = this
+    const { app, release } = this
     if (!release || !this.updateDownloaded || this.isUpdating) return
     this.isUpdating = true
     // The clean-up installs what waits for the end of the program; this installation is not among that.
     this.pendingUpdate = false
-    around.markQuitting(true)
+    app.markQuitting(true)
     try {
-      await around.progress
+      await app.progress
         .showInstallation()
         .catch((error) => log.warn('AutoUpdater', '설치 창 표시 실패:', text(error)))
-      await around.hideMainWindow().catch(() => {})
-      await Promise.race([around.cleanup(), pause(CLEANUP_TIME)]).catch((error) =>
+      await app.hideMainWindow().catch(() => {})
+      await Promise.race([app.cleanup(), pause(CLEANUP_TIMEOUT)]).catch((error) =>
         log.warn('AutoUpdater', '정리 중 오류 (계속 진행):', text(error)),
       )
-      await around.install(release.version)
+      await app.install(release.version)
     } catch (error) {
       log.error('AutoUpdater', 'quitAndInstall 실패:', text(error))
-      return this.goOnAfterFailure(release.version, error)
+      return this.resumeAfterFailure(release.version, error)
     }
     setTimeout(() => {
       log.warn('AutoUpdater', '강제 종료 실행')
-      around.exit()
-    }, END_TIME).unref()
-    await around.quit()
+      app.exit()
+    }, EXIT_TIMEOUT).unref()
+    await app.quit()
   }
 
-  private async goOnAfterFailure(version: string, error: unknown) {
-    const { around } = this
+  private async resumeAfterFailure(version: string, error: unknown) {
+    const { app } = this
     this.isUpdating = false
-    around.markQuitting(false)
-    this.forget()
-    await around.discard(version)
-    await around.progress.close()
-    await around.resume()
-    await around.showMainWindow().catch(() => {})
-    await this.tellFailure(error)
+    app.markQuitting(false)
+    this.reset()
+    await app.discard(version)
+    await app.progress.close()
+    await app.resume()
+    await app.showMainWindow().catch(() => {})
+    await this.showFailure(error)
   }
 
-  private tellFailure(error: unknown) {
-    const detail = `${GOES_ON}\n다음 실행 시 자동으로 다시 시도됩니다.\n\n${failureText(error)}`
-    return this.around.messageBox({ ...FAILURE, detail })
+  private showFailure(error: unknown) {
+    const detail = `${STILL_USABLE}\n다음 실행 시 자동으로 다시 시도됩니다.\n\n${failureText(error)}`
+    return this.app.messageBox({ ...FAILURE, detail })
   }
 
   /** The new version was installed but did not start, and this one has taken its place again. */
-  tellFailedStart(version: string) {
-    const detail = `${GOES_ON}\n새 버전 (v${version})이 시작되지 않아 이전 버전으로 돌아왔습니다. 다음 버전이 나오면 업데이트됩니다.`
-    return this.around.messageBox({ ...FAILURE, detail })
+  showFailedStart(version: string) {
+    const detail = `${STILL_USABLE}\n새 버전 (v${version})이 시작되지 않아 이전 버전으로 돌아왔습니다. 다음 버전이 나오면 업데이트됩니다.`
+    return this.app.messageBox({ ...FAILURE, detail })
   }
 
-  private forget() {
+  private reset() {
     this.release = this.downloading = null
     this.updateDownloaded = this.pendingUpdate = false
   }
@@ -248,22 +247,22 @@ export class UpdaterService {
     log.info('AutoUpdater', '대기 중인 업데이트 설치 시작...')
     try {
       this.isUpdating = true
-      await this.around.install(release.version)
+      await this.app.install(release.version)
       return true
     } catch (error) {
       log.error('AutoUpdater', '대기 업데이트 설치 실패:', text(error))
-      await this.around.discard(release.version)
+      await this.app.discard(release.version)
       return false
     }
   }
 
   /** Shows the question and both windows without an update. */
   async previewUpdateFlow(): Promise<{ ok: true; step: string } | { ok: false; reason: string }> {
-    if (this.around.packaged) return { ok: false, reason: 'packaged' }
+    if (this.app.packaged) return { ok: false, reason: 'packaged' }
     if (this.isUpdating) return { ok: false, reason: 'updating' }
     if (this.previewRunning) return { ok: false, reason: 'already_running' }
     this.previewRunning = true
-    const { progress, version } = this.around
+    const { progress, version } = this.app
     try {
       const { response } = await this.askUpdateChoice(nextVersionLabel(version))
       if (response !== UPDATE_NOW) return { ok: true, step: 'dialog' }

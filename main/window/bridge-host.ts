@@ -2,7 +2,7 @@ import { decode, encode, type Call, type Event, type Notice, type Reply } from '
 import { answer, receive } from '../channels'
 
 /** The host's end of the bridge: hears the page's texts and answers them. */
-export async function hearPage(text: string, tell: (text: string) => void) {
+export async function receiveFromPage(text: string, tell: (text: string) => void) {
   const said: Call & Notice = decode(text)
   if (said.notice) return receive(said.notice, said.args)
   let reply: Reply
@@ -14,4 +14,4 @@ export async function hearPage(text: string, tell: (text: string) => void) {
   tell(encode(reply))
 }
 
-export const eventText = (event: string, payload: unknown) => encode({ event, payload } satisfies Event)
+export const encodeEvent = (event: string, payload: unknown) => encode({ event, payload } satisfies Event)

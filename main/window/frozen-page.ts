@@ -3,8 +3,8 @@ import { log } from '../log'
 import { platform, type MainWindow } from '../platform'
 import { isQuitting, quit } from '../quit/quit'
 
-const LOOK_EVERY = 10_000
-const PATIENCE = 10_000
+const CHECK_INTERVAL = 10_000
+const FREEZE_TIME = 10_000
 
 const QUESTION = {
   type: 'warning',
@@ -16,8 +16,8 @@ const QUESTION = {
   cancelId: 0,
 } as const
 
-async function look(window: MainWindow, openAnew: () => Promise<void>) {
-  if (!(await window.isFrozen(PATIENCE)) || isQuitting() || confirmCard.pageFroze()) return
+async function checkPage(window: MainWindow, openAnew: () => Promise<void>) {
+  if (!(await window.isFrozen(FREEZE_TIME)) || isQuitting() || confirmCard.handleFrozenPage()) return
   log.warn('Window', '화면이 응답하지 않습니다.')
   const { response } = await platform().messageBox({ ...QUESTION, buttons: [...QUESTION.buttons] })
   if (response === 1) await openAnew()
@@ -28,9 +28,9 @@ async function look(window: MainWindow, openAnew: () => Promise<void>) {
 export function watchForFreeze(window: MainWindow, openAnew: () => Promise<void>) {
   const next = () => {
     if (!window.alive || isQuitting()) return
-    look(window, openAnew)
+    checkPage(window, openAnew)
       .catch((error) => log.warn('Window', '화면 확인 실패:', error))
-      .finally(() => setTimeout(next, LOOK_EVERY).unref())
+      .finally(() => setTimeout(next, CHECK_INTERVAL).unref())
   }
-  setTimeout(next, LOOK_EVERY).unref()
+  setTimeout(next, CHECK_INTERVAL).unref()
 }

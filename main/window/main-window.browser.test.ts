@@ -107,7 +107,7 @@ test('frames and child windows have no way to the host', async () => {
   for (const frame of [...frames, child.mainFrame()]) {
     const found = await frame.evaluate(async (text) => {
       const heard: string[] = []
-      Object.assign(window, { corvantaHear: (piece: string) => heard.push(piece) })
+      Object.assign(window, { corvantaReceive: (piece: string) => heard.push(piece) })
       window.corvantaSend?.(`1.${text}`)
       await new Promise((resolve) => setTimeout(resolve, 300))
       return { bridge: typeof window.DesktopBridge, heard }

@@ -1,24 +1,24 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { serverOrigin, serverPlaced } from '../central-server'
+import { serverOrigin, serverUrlKnown } from '../central-server'
 import { connectPage, send } from '../channels'
 import { confirmCard } from '../ask-user'
-import { sitesOpen } from '../demonstration'
+import { demoSitesReady } from '../demo'
 import { log } from '../log'
 import { appFolder, hostFile, isDevelopment } from '../paths'
 import { platform, type LoadFailure } from '../platform'
 import { isQuitting, quit, requestQuit } from '../quit/quit'
 import { pageSettings } from '../settings'
-import { eventText, hearPage } from './bridge-host'
+import { encodeEvent, receiveFromPage } from './bridge-host'
 import { chatHeaders } from './chat-headers'
 import { setMainWindow } from './current'
 import { watchForFreeze } from './frozen-page'
 import { pressShortcut } from './shortcuts'
 
 /** A window that is lost so often within this time will be lost again. */
-const LOSSES = { most: 3, within: 60_000 }
+const RESTART_LIMIT = { most: 3, within: 60_000 }
 
-let losses: number[] = []
+let recentLosses: number[] = []
 
 /** A notice outside the page; the program runs on meanwhile. */
 export const showError = (title: string, message: string) =>
@@ -26,7 +26,7 @@ export const showError = (title: string, message: string) =>
 
 const pageFolder = () => join(appFolder(), 'dist/page')
 
-function pagePlace() {
+function findPage() {
   if (isDevelopment()) return { address: process.env.CORVANTA_DEV_URL || 'http://localhost:8080' }
   const folder = pageFolder()
   if (!existsSync(join(folder, 'index.html'))) {
@@ -43,26 +43,26 @@ function loadFailed({ code, description, address }: LoadFailure) {
   void showError('페이지 로드 실패', `페이지를 로드할 수 없습니다.\n\n${facts}`)
 }
 
-function pageIsGone() {
+function disconnectPage() {
   connectPage(null)
-  confirmCard.pageChanged()
+  confirmCard.handlePageChange()
 }
 
-async function crashed(reason: string) {
+async function handleCrash(reason: string) {
   log.error('ERROR', '렌더러 프로세스 종료:', reason)
-  pageIsGone()
+  disconnectPage()
   await showError('앱 크래시', `렌더러 프로세스가 비정상 종료되었습니다. (${reason})`)
   if (!isQuitting()) await createMainWindow()
 }
 
 /** The browser was ended from outside. The window comes back, unless it keeps ending. */
-async function lost() {
+async function handleLostWindow() {
   log.error('Window', '창이 예기치 않게 닫혔습니다.')
-  pageIsGone()
+  disconnectPage()
   if (isQuitting()) return
   const now = Date.now()
-  losses = [...losses.filter((time) => now - time < LOSSES.within), now]
-  if (losses.length < LOSSES.most) return createMainWindow()
+  recentLosses = [...recentLosses.filter((time) => now - time < RESTART_LIMIT.within), now]
+  if (recentLosses.length < RESTART_LIMIT.most) return createMainWindow()
   await showError('앱 크래시', '창이 반복해서 비정상 종료되어 프로그램을 마칩니다.')
   await quit()
 }
@@ -71,28 +71,28 @@ async function lost() {
 export async function createMainWindow() {
   connectPage(null)
   const opened = await platform().openMainWindow({
-    page: pagePlace(),
+    page: findPage(),
     script: readFileSync(hostFile('page-script.js'), 'utf8'),
     settings: async () => {
-      await Promise.all([serverPlaced(), sitesOpen()])
+      await Promise.all([serverUrlKnown(), demoSitesReady()])
       return pageSettings(serverOrigin())
     },
     responses: chatHeaders(),
     on: {
-      text: (text, window) => {
+      message: (text, window) => {
         // The page may speak before the window is wholly open, and asks about the window itself.
         setMainWindow(window)
-        void hearPage(text, (reply) => window.tell(reply))
+        void receiveFromPage(text, (reply) => window.send(reply))
       },
       closeRequest: () => void requestQuit(),
       loaded: (window) => {
-        connectPage((event, payload) => window.tell(eventText(event, payload)))
-        confirmCard.pageChanged()
+        connectPage((event, payload) => window.send(encodeEvent(event, payload)))
+        confirmCard.handlePageChange()
       },
       loadFailed,
-      crashed: (reason) => void crashed(reason),
+      crashed: (reason) => void handleCrash(reason),
       closed: () => void quit(),
-      lost: () => void lost(),
+      lost: () => void handleLostWindow(),
       shortcut: pressShortcut,
       maximizeChanged: (maximized) => send('window-maximize-changed', maximized),
     },

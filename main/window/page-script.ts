@@ -2,26 +2,26 @@
 import type { ConsoleLogEntry } from '@bridge/records'
 import { createDesktopBridge, type HostConnection } from '@bridge/desktop-bridge'
 import { decode, encode, type Call, type Event, type Notice, type Reply } from '@bridge/wire'
-import type { HostWay } from '../platform/chromium/page-side'
+import type { HostPipe } from '../platform/chromium/page-side'
 
-const way = window.corvantaWay as HostWay
-delete window.corvantaWay
+const pipe = window.corvantaPipe as HostPipe
+delete window.corvantaPipe
 
 type Listener = (payload: unknown) => void
-const waiting = new Map<string, { resolve(result: unknown): void; reject(error: Error): void }>()
+const pendingCalls = new Map<string, { resolve(result: unknown): void; reject(error: Error): void }>()
 const listeners = new Map<string, Set<Listener>>()
 // Answers to calls of an earlier load of the page must not be taken for this one's.
-const load = Math.random().toString(36).slice(2, 8)
+const loadId = Math.random().toString(36).slice(2, 8)
 let calls = 0
 
-const line: HostConnection = {
+const connection: HostConnection = {
   request: (call, args) =>
     new Promise((resolve, reject) => {
-      const id = `${load}-${++calls}`
-      waiting.set(id, { resolve, reject })
-      way.send(encode({ id, call, args } satisfies Call))
+      const id = `${loadId}-${++calls}`
+      pendingCalls.set(id, { resolve, reject })
+      pipe.send(encode({ id, call, args } satisfies Call))
     }),
-  message: (notice, args) => way.send(encode({ notice, args } satisfies Notice)),
+  message: (notice, args) => pipe.send(encode({ notice, args } satisfies Notice)),
   subscribe: (event, listener) => {
     const heard = listeners.get(event) ?? new Set()
     listeners.set(event, heard.add(listener))
@@ -30,16 +30,16 @@ const line: HostConnection = {
   unsubscribeAll: (event) => listeners.get(event)?.clear(),
 }
 
-way.hear = (text) => {
+pipe.onText = (text) => {
   const said: Reply & Event = decode(text)
   if (said.event) return [...(listeners.get(said.event) ?? [])].forEach((listener) => listener(said.payload))
-  const caller = waiting.get(said.id)
-  waiting.delete(said.id)
+  const caller = pendingCalls.get(said.id)
+  pendingCalls.delete(said.id)
   if (said.refused === undefined) caller?.resolve(said.result)
   else caller?.reject(new Error(said.refused))
 }
 
-const bridge = createDesktopBridge(line)
+const bridge = createDesktopBridge(connection)
 Object.defineProperty(window, 'DesktopBridge', { value: Object.freeze(bridge), enumerable: true })
 
 function writeHostLine({ timestamp, level, message, data }: ConsoleLogEntry) {

@@ -6,7 +6,7 @@ import { requestQuit } from '../quit/quit'
 import { mainWindow } from './current'
 
 /** Acts on the page; without a living main window the answer says so. */
-async function onPage(act: (window: MainWindow) => Promise<string>): Promise<Answer<{ message: string }>> {
+async function withPage(act: (window: MainWindow) => Promise<string>): Promise<Answer<{ message: string }>> {
   const window = mainWindow()
   if (!window?.alive) return { success: false, error: '윈도우를 찾을 수 없습니다.' }
   return { success: true, message: await act(window) }
@@ -26,20 +26,20 @@ export function registerWindowChannels() {
     return !!window?.alive && window.maximized
   })
   handle('reload-page', () =>
-    onPage(async (window) => {
+    withPage(async (window) => {
       reload(window, false)
       return '페이지가 새로고침되었습니다.'
     }),
   )
   handle('force-reload-page', () =>
-    onPage(async (window) => {
+    withPage(async (window) => {
       reload(window, true)
       return '페이지가 강제 새로고침되었습니다.'
     }),
   )
   handle('toggle-dev-tools', async () => {
     if (!isDevelopment()) return { success: false, error: '개발 환경에서만 사용 가능합니다.' }
-    return onPage(async (window) =>
+    return withPage(async (window) =>
       (await window.toggleDevTools()) ? '개발자 도구가 열렸습니다.' : '개발자 도구가 닫혔습니다.',
     )
   })

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CrawlResult, CrawlTask } from '@bridge'
-import { usePlatform, type DesktopPlatform } from '../../platform'
+import { setPlatform, type DesktopPlatform } from '../../platform'
 import {
   addDriverLibrary,
   answers,
@@ -27,7 +27,7 @@ let service: CrawlingService
 beforeEach(() => {
   vi.clearAllMocks()
   resetMock()
-  usePlatform({ blockPowerSave } as unknown as DesktopPlatform)
+  setPlatform({ blockPowerSave } as unknown as DesktopPlatform)
   service = new CrawlingService(new ScriptModules(() => [MOCK_CRAWLERS]))
 })
 

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import { isDemonstration, mockScripts } from '../../demonstration'
+import { isDemo, mockScriptsFolder } from '../../demo'
 import { log } from '../../log'
 import { appFolder, isPackaged, userData } from '../../paths'
 
@@ -27,7 +27,7 @@ export function crawlerFolders(): CrawlerFolders {
 
 /** Where scripts may be loaded from. The demonstration runs its own: real ones would go to the real sites. */
 export const scriptSources = () =>
-  isDemonstration() && !process.env.CORVANTA_CRAWLERS ? [mockScripts()] : crawlerFolders().candidates
+  isDemo() && !process.env.CORVANTA_CRAWLERS ? [mockScriptsFolder()] : crawlerFolders().candidates
 
 /** Names of the scripts directly inside a folder; an unreadable folder has none. */
 export function listScriptFiles(folder: string): string[] {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { log } from '../../log'
 import { isPackaged } from '../../paths'
 import { browserOptions } from '../browser'
-import { withoutShortcuts } from './frameless'
+import { withoutShortcutCommands } from './frameless'
 
 /** Tests and machines without a display run the same browser without a screen. */
 export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
@@ -50,10 +50,10 @@ const PROGRAM_WINDOW = [
 ]
 
 /** A browser without a screen gets one, or the page would zoom itself to the browser's standard one. */
-const NO_SCREEN = ['--headless', '--hide-scrollbars', '--mute-audio', '--screen-info={1920x1080}']
+const HEADLESS = ['--headless', '--hide-scrollbars', '--mute-audio', '--screen-info={1920x1080}']
 
 /** What the print dialog begins with until the user chooses otherwise: no date and address on the firm's papers. */
-const PRINT_CHOICES = JSON.stringify({
+const PRINT_DEFAULTS = JSON.stringify({
   version: 2,
   isHeaderFooterEnabled: false,
   isCssBackgroundEnabled: true,
@@ -87,7 +87,7 @@ export function writePreferences(profile: string) {
       prompt_for_download: false,
       default_directory: process.env.CORVANTA_DOWNLOADS,
     },
-    printing: { print_preview_sticky_settings: { appState: PRINT_CHOICES }, ...kept.printing },
+    printing: { print_preview_sticky_settings: { appState: PRINT_DEFAULTS }, ...kept.printing },
   }
   try {
     // Pages and what was typed in them, for a browser that opens them again: this one never does.
@@ -107,7 +107,7 @@ export interface Size {
 }
 
 /** How the browser is started for a window of the program, with a profile of its own. */
-export function windowBrowser(profile: string, { width, height }: Size, more: string[]) {
+export function browserCommand(profile: string, { width, height }: Size, more: string[]) {
   writePreferences(profile)
   const { executablePath, chromiumSandbox, args, env } = browserOptions()
   return {
@@ -117,12 +117,12 @@ export function windowBrowser(profile: string, { width, height }: Size, more: st
       ...args,
       // Root has neither the sandbox nor, in a container, much shared memory.
       ...(chromiumSandbox ? [] : ['--no-sandbox', '--disable-dev-shm-usage']),
-      ...(isHeadless() ? NO_SCREEN : []),
+      ...(isHeadless() ? HEADLESS : []),
       `--user-data-dir=${profile}`,
       `--window-size=${width},${height}`,
       ...more,
     ],
     // The browser's own windows, such as the print dialog, speak Korean where it has the language.
-    env: withoutShortcuts({ ...env, LANGUAGE: 'ko:en' }),
+    env: withoutShortcutCommands({ ...env, LANGUAGE: 'ko:en' }),
   }
 }

@@ -10,7 +10,7 @@ export class BrowserWindow {
     private browser: Devtools,
   ) {}
 
-  static async of(browser: DevtoolsBrowser, targetId: string): Promise<BrowserWindow> {
+  static async attach(browser: DevtoolsBrowser, targetId: string): Promise<BrowserWindow> {
     return new BrowserWindow(targetId, await browser.attach(targetId), browser.session())
   }
 
@@ -23,7 +23,7 @@ export class BrowserWindow {
   }
 
   /** Waits for the page that the window starts with: it would take the place of anything that is shown before. */
-  async started() {
+  async waitForStartPage() {
     for (let tries = 0; tries < 200; tries++) {
       const there = "location.protocol === 'data:' && document.readyState === 'complete'"
       if (await this.evaluate(there).catch(() => false)) return

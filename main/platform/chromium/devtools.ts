@@ -16,7 +16,7 @@ class BrowserEndedError extends Error {
 }
 
 /** Ends that take longer are no longer waited for. */
-const END_TIME = 4000
+const CLOSE_TIMEOUT = 4000
 
 /**
  * A browser started by the program and spoken to over a pipe. The main window stands on this alone: the automation
@@ -26,7 +26,7 @@ const END_TIME = 4000
 export class DevtoolsBrowser {
   /** Settles when the process has ended, however that happened. */
   readonly ended: Promise<void>
-  private answers = new Map<number, { resolve(result: any): void; reject(error: Error): void }>()
+  private pending = new Map<number, { resolve(result: any): void; reject(error: Error): void }>()
   private listeners = new Map<string, ((payload: any) => void)[]>()
   private calls = 0
   private out: Writable
@@ -42,7 +42,7 @@ export class DevtoolsBrowser {
     void this.ended.then(() => this.failAll())
   }
 
-  get runs() {
+  get isRunning() {
     return this.process.exitCode === null && this.process.signalCode === null
   }
 
@@ -73,18 +73,18 @@ export class DevtoolsBrowser {
 
   /** Lets the browser write what it keeps, and ends it if it does not come to an end. */
   async close() {
-    if (!this.runs) return
+    if (!this.isRunning) return
     this.call('Browser.close').catch(() => {})
-    const late = setTimeout(() => this.process.kill('SIGKILL'), END_TIME)
+    const late = setTimeout(() => this.process.kill('SIGKILL'), CLOSE_TIMEOUT)
     await this.ended
     clearTimeout(late)
   }
 
   private call(method: string, params: object = {}, sessionId?: string): Promise<any> {
-    if (!this.runs) return Promise.reject(new BrowserEndedError())
+    if (!this.isRunning) return Promise.reject(new BrowserEndedError())
     const id = ++this.calls
     return new Promise((resolve, reject) => {
-      this.answers.set(id, { resolve, reject })
+      this.pending.set(id, { resolve, reject })
       this.out.write(JSON.stringify({ id, method, params, sessionId }) + '\0')
     })
   }
@@ -98,25 +98,25 @@ export class DevtoolsBrowser {
         parts.push(data.subarray(start, end))
         const message = JSON.parse(Buffer.concat(parts).toString())
         parts = []
-        this.hear(message)
+        this.receive(message)
       }
       if (start < data.length) parts.push(data.subarray(start))
     })
   }
 
-  private hear({ id, method, params, sessionId, result, error }: any) {
+  private receive({ id, method, params, sessionId, result, error }: any) {
     if (method) {
       for (const listener of this.listeners.get(`${sessionId ?? ''} ${method}`) ?? []) listener(params)
       return
     }
-    const caller = this.answers.get(id)
-    this.answers.delete(id)
+    const caller = this.pending.get(id)
+    this.pending.delete(id)
     if (error) caller?.reject(new Error(error.message))
     else caller?.resolve(result)
   }
 
   private failAll() {
-    for (const { reject } of this.answers.values()) reject(new BrowserEndedError())
-    this.answers.clear()
+    for (const { reject } of this.pending.values()) reject(new BrowserEndedError())
+    this.pending.clear()
   }
 }

@@ -5,19 +5,20 @@ import { userData } from '../../paths'
 import type { Devtools } from './devtools'
 
 /** A browser that has not done it by then is not made for it. */
-const LONGEST = 15_000
+const TIMEOUT = 15_000
 const DAY = 24 * 3_600_000
 /** As the page's manifest has it. */
 const NAME = 'Corvanta'
 
-const marker = () => join(userData(), 'plain-window')
+const failureMarker = () => join(userData(), 'plain-window')
 
 /** False for a day after it went wrong: the user should not wait for it at every start. */
-export const canBeFrameless = () => !existsSync(marker()) || Date.now() - statSync(marker()).mtimeMs > DAY
+export const canBeFrameless = () =>
+  !existsSync(failureMarker()) || Date.now() - statSync(failureMarker()).mtimeMs > DAY
 
-export function stayPlainForToday() {
+export function disableFramelessForADay() {
   try {
-    writeFileSync(marker(), '')
+    writeFileSync(failureMarker(), '')
   } catch {
     // A full disk: the next start tries again.
   }
@@ -28,23 +29,23 @@ export async function openFrameless(browser: Devtools, address: string) {
   const app = { manifestId: address }
   const launch = () => browser.send('PWA.launch', app)
   async function install() {
-    const before = new Set(shortcuts())
+    const before = new Set(findShortcuts())
     await browser.send('PWA.install', { ...app, installUrlOrBundleUrl: address + 'web-app.html' })
     // They would open the page without its host.
-    for (const file of shortcuts())
+    for (const file of findShortcuts())
       if (!before.has(file) && basename(file).startsWith(NAME)) rmSync(file, { recursive: true, force: true })
     await browser.send('PWA.changeAppUserSettings', { ...app, displayMode: 'standalone' })
     await launch()
   }
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(reject, LONGEST, new Error('The browser takes too long to open a web app'))
+    timer = setTimeout(reject, TIMEOUT, new Error('The browser takes too long to open a web app'))
   })
   await Promise.race([launch().catch(install), late]).finally(() => clearTimeout(timer))
 }
 
 /** Where Windows and macOS get a shortcut to every installed web app. */
-function shortcuts(): string[] {
+function findShortcuts(): string[] {
   const folders: Partial<Record<NodeJS.Platform, string[]>> = {
     win32: [
       join(homedir(), 'Desktop'),
@@ -60,7 +61,7 @@ function shortcuts(): string[] {
 }
 
 /** On Linux the browser makes its shortcuts with two slow commands; in their place it finds some that do nothing. */
-export function withoutShortcuts(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+export function withoutShortcutCommands(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return env
   try {
     const folder = join(userData(), 'no-shortcuts')

@@ -2,29 +2,29 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { log } from '../../log'
-import { temporary, userData } from '../../paths'
+import { tempFolder, userData } from '../../paths'
 import type {
-  CardOptions,
   ChildWindow,
   DesktopPlatform,
   MainWindowOptions,
   MessageBox,
   PopupOptions,
+  SmallWindowOptions,
 } from '../index'
 import { messageHeight, messageHtml } from '../message-html'
 import * as system from '../system'
 import { PLAIN_WINDOW, smallWindowPort } from './browser-arguments'
-import { openCardWindow } from './card-window'
-import { lastWord } from './last-word'
+import { launchSmallWindow } from './small-window'
+import { showSystemMessage } from './system-message'
 import { ChromiumMainWindow } from './main-window'
 import { ProgramBrowser } from './program-browser'
 
 /** The desktop as the installed Chrome or Chromium offers it. */
 export class ChromiumPlatform implements DesktopPlatform {
   private main: ChromiumMainWindow | null = null
-  private cards = new Set<ChildWindow>()
+  private smallWindows = new Set<ChildWindow>()
   private boxes = new Set<ProgramBrowser>()
-  private cardProfileTaken = false
+  private isProfileTaken = false
 
   openExternal = system.openExternal
   openFile = system.openFile
@@ -36,7 +36,7 @@ export class ChromiumPlatform implements DesktopPlatform {
   async openMainWindow(options: MainWindowOptions) {
     await this.main?.close()
     this.main = await ChromiumMainWindow.open(options, system.openExternal)
-    void removeLeftProfiles()
+    void removeOldProfiles()
     return this.main
   }
 
@@ -45,21 +45,21 @@ export class ChromiumPlatform implements DesktopPlatform {
     return this.main.popups.open(options)
   }
 
-  async openCard(options: CardOptions): Promise<ChildWindow> {
+  async openSmallWindow(options: SmallWindowOptions): Promise<ChildWindow> {
     // A lasting profile remembers the printer that was chosen last; only one window at a time can have it.
-    const lasting = !this.cardProfileTaken
+    const lasting = !this.isProfileTaken
     const profile = lasting ? join(userData(), 'windows') : temporaryProfile()
-    if (lasting) this.cardProfileTaken = true
+    if (lasting) this.isProfileTaken = true
     const free = async () => {
       if (!lasting) return remove(profile)
-      await forgetPapers(profile)
-      this.cardProfileTaken = false
+      await clearProfile(profile)
+      this.isProfileTaken = false
     }
     try {
-      const card = await openCardWindow(profile, options, smallWindowPort())
-      this.cards.add(card)
+      const card = await launchSmallWindow(profile, options, smallWindowPort())
+      this.smallWindows.add(card)
       void card.closed.then(() => {
-        this.cards.delete(card)
+        this.smallWindows.delete(card)
         void free()
       })
       return card
@@ -72,17 +72,17 @@ export class ChromiumPlatform implements DesktopPlatform {
   async messageBox(box: MessageBox, signal?: AbortSignal) {
     const cancel = box.cancelId ?? Math.max(0, (box.buttons?.length ?? 1) - 1)
     try {
-      const response = await this.askByBox(box, signal)
+      const response = await this.showBox(box, signal)
       return { response: response < 0 ? cancel : response }
     } catch (error) {
       log.error('Window', `${box.title}: ${box.message}`, error)
-      await lastWord(box)
+      await showSystemMessage(box)
       return { response: cancel }
     }
   }
 
   /** In a browser of its own, so that it does not depend on what has just failed. -1: closed without a choice. */
-  private async askByBox(box: MessageBox, signal?: AbortSignal): Promise<number> {
+  private async showBox(box: MessageBox, signal?: AbortSignal): Promise<number> {
     const profile = temporaryProfile()
     const size = { width: 460, height: messageHeight(box) }
     const browser = await ProgramBrowser.start(profile, size, [...PLAIN_WINDOW, ...smallWindowPort()])
@@ -90,10 +90,10 @@ export class ChromiumPlatform implements DesktopPlatform {
     try {
       const { window, devtools } = browser
       await window.center(size.width, size.height).catch(() => {})
-      await browser.open(messageHtml(box))
+      await browser.showHtml(messageHtml(box))
       return await Promise.race([
-        choiceIn(browser),
-        browser.closed(window.targetId).then(() => -1),
+        waitForChoice(browser),
+        browser.whenClosed(window.targetId).then(() => -1),
         devtools.ended.then(() => -1),
         new Promise<number>((resolve) => {
           // The box may be over before its window is there.
@@ -110,12 +110,12 @@ export class ChromiumPlatform implements DesktopPlatform {
 
   async close() {
     const open = [...this.boxes].map(({ devtools }) => devtools.close())
-    await Promise.all([...open, ...[...this.cards].map((card) => card.close()), this.main?.close()])
+    await Promise.all([...open, ...[...this.smallWindows].map((card) => card.close()), this.main?.close()])
   }
 }
 
 /** What the user presses. A box whose page is not there yet has not been answered. */
-async function choiceIn({ window, devtools }: ProgramBrowser): Promise<number> {
+async function waitForChoice({ window, devtools }: ProgramBrowser): Promise<number> {
   let ended = false
   void devtools.ended.then(() => (ended = true))
   while (!ended) {
@@ -127,12 +127,12 @@ async function choiceIn({ window, devtools }: ProgramBrowser): Promise<number> {
 }
 
 const PROFILE = 'corvanta-window-'
-const temporaryProfile = () => mkdtempSync(join(temporary(), `${PROFILE}${process.pid}-`))
+const temporaryProfile = () => mkdtempSync(join(tempFolder(), `${PROFILE}${process.pid}-`))
 const REMOVE = { recursive: true, force: true, maxRetries: 5 }
 const remove = (profile: string) => rmSync(profile, REMOVE)
 
 /** The lasting profile keeps its choices alone: titles and pictures would tell the next user whose papers were printed. */
-async function forgetPapers(profile: string) {
+async function clearProfile(profile: string) {
   const folder = join(profile, 'Default')
   const names = await readdir(folder).catch(() => [])
   const others = names.filter((name) => name !== 'Preferences')
@@ -140,10 +140,11 @@ async function forgetPapers(profile: string) {
 }
 
 /** A window that was open when its program ended leaves its profile behind. */
-async function removeLeftProfiles() {
-  const names = await readdir(temporary()).catch(() => [])
+async function removeOldProfiles() {
+  const names = await readdir(tempFolder()).catch(() => [])
   const left = names.filter(
     (name) => name.startsWith(PROFILE) && !system.isRunning(parseInt(name.slice(PROFILE.length))),
   )
-  for (const name of left) await rm(join(temporary(), name), { recursive: true, force: true }).catch(() => {})
+  for (const name of left)
+    await rm(join(tempFolder(), name), { recursive: true, force: true }).catch(() => {})
 }

@@ -1,20 +1,20 @@
 import { join } from 'node:path'
 import { log } from '../../log'
 import { isDevelopment, userData } from '../../paths'
-import { FRAMELESS_WINDOW, mainWindowPort, PLAIN_WINDOW, windowBrowser } from './browser-arguments'
+import { browserCommand, FRAMELESS_WINDOW, mainWindowPort, PLAIN_WINDOW } from './browser-arguments'
 import { DevtoolsBrowser } from './devtools'
 import { canBeFrameless } from './frameless'
 
 const SIZE = { width: 1200, height: 800 }
 
-let begun: { frameless: boolean; browser: Promise<DevtoolsBrowser | null> } | null = null
+let started: { frameless: boolean; browser: Promise<DevtoolsBrowser | null> } | null = null
 
 const profile = () => join(userData(), 'browser')
 
 function launch(frameless: boolean) {
   const kind = frameless ? FRAMELESS_WINDOW : PLAIN_WINDOW
   const more = [...kind, ...mainWindowPort()]
-  const { executablePath, args, env } = windowBrowser(profile(), SIZE, more)
+  const { executablePath, args, env } = browserCommand(profile(), SIZE, more)
   return DevtoolsBrowser.start(executablePath, args, env)
 }
 
@@ -25,10 +25,10 @@ export function startMainBrowser() {
   const browser = Promise.resolve()
     .then(() => launch(frameless))
     .catch(() => null)
-  begun = { frameless, browser }
+  started = { frameless, browser }
 }
 
-const answers = (browser: DevtoolsBrowser) =>
+const isResponding = (browser: DevtoolsBrowser) =>
   browser
     .session()
     .send('Browser.getVersion')
@@ -41,7 +41,7 @@ const answers = (browser: DevtoolsBrowser) =>
  * Ends a browser that was started with the program's profile but without the program, such as by a window that was pinned
  * to the task bar. It can't show the page, and a second browser with the same profile ends at once.
  */
-async function takeProfileBack() {
+async function freeProfile() {
   const { endProcess, isRunning, processes } = await import('../system')
   const plain = (path: string) => path.replaceAll('\\', '/').toLowerCase()
   const others = (await processes()).filter(
@@ -59,16 +59,16 @@ async function takeProfileBack() {
 }
 
 /** The browser of the main window: the one that was begun, or another. */
-export async function mainBrowser(frameless: boolean): Promise<DevtoolsBrowser> {
-  const early = begun
-  begun = null
+export async function openMainBrowser(frameless: boolean): Promise<DevtoolsBrowser> {
+  const early = started
+  started = null
   let browser = await early?.browser
   if (browser && early?.frameless !== frameless) {
     await browser.close()
     browser = null
   }
   browser ??= await launch(frameless)
-  if (await answers(browser)) return browser
-  await takeProfileBack()
+  if (await isResponding(browser)) return browser
+  await freeProfile()
   return launch(frameless)
 }

@@ -7,10 +7,10 @@ import { NoBrowserError } from '../browser'
 import { pageFiles } from '../page-files'
 import type { BrowserWindow } from './browser-window'
 import type { Devtools } from './devtools'
-import { canBeFrameless, openFrameless, stayPlainForToday } from './frameless'
-import { mainBrowser } from './main-browser'
+import { canBeFrameless, disableFramelessForADay, openFrameless } from './frameless'
+import { openMainBrowser } from './main-browser'
 import { PageTraffic } from './page-traffic'
-import { pieceCollector, sendInPieces } from './pieces'
+import { createChunkCollector, sendInChunks } from './chunks'
 import { Popups } from './popups'
 import { ProgramBrowser } from './program-browser'
 
@@ -27,7 +27,7 @@ export class ChromiumMainWindow implements MainWindow {
   alive = true
   visible = true
   maximized = true
-  private begun = false
+  private hasStarted = false
   private closing = false
   private reloading = false
   private hasLoaded = false
@@ -48,7 +48,7 @@ export class ChromiumMainWindow implements MainWindow {
     this.page = browser.window.page
     this.root = browser.devtools.session()
     this.popups = new Popups(browser, traffic, (target) => {
-      if (new URL(target).origin !== this.origin) void this.leave(target)
+      if (new URL(target).origin !== this.origin) void this.openInSystem(target)
     })
   }
 
@@ -61,7 +61,7 @@ export class ChromiumMainWindow implements MainWindow {
     } catch (error) {
       if (error instanceof NoBrowserError) throw error
       log.warn('Window', '제목 표시줄 없는 창을 열 수 없어 일반 창을 엽니다:', error)
-      stayPlainForToday()
+      disableFramelessForADay()
       return open(false)
     }
   }
@@ -78,7 +78,7 @@ export class ChromiumMainWindow implements MainWindow {
     const script = `if (window.top === window && location.origin === ${JSON.stringify(origin)}) {${scripts}}`
 
     let traffic!: PageTraffic
-    const browser = await ProgramBrowser.in(await mainBrowser(frameless), async (root) => {
+    const browser = await ProgramBrowser.attach(await openMainBrowser(frameless), async (root) => {
       traffic = new PageTraffic(root)
       if ('folder' in page) traffic.files = { origin, answer: pageFiles(page.folder, settings, script) }
       traffic.headers = {
@@ -92,7 +92,7 @@ export class ChromiumMainWindow implements MainWindow {
       // Closed by the user before it was wholly there: that is told, and no failure.
       if (!opened.closing) throw error
     })
-    opened.begun = true
+    opened.hasStarted = true
     return opened
   }
 
@@ -104,10 +104,10 @@ export class ChromiumMainWindow implements MainWindow {
   private async start(script: string | null) {
     const { page, options } = this
     this.watch()
-    this.traffic.documents.add((target, frameId) => {
+    this.traffic.documentFilters.add((target, frameId) => {
       // The top frame of a window bears the window's own id.
       if (frameId !== this.window.targetId || new URL(target).origin === this.origin) return false
-      void this.leave(target)
+      void this.openInSystem(target)
       return true
     })
     if (script !== null && 'address' in options.page) {
@@ -129,24 +129,25 @@ export class ChromiumMainWindow implements MainWindow {
       page.send('Runtime.addBinding', { name: 'corvantaSend' }),
     ])
     const { errorText } = (await navigation) || {}
-    if (errorText) this.failed(this.address, errorText)
+    if (errorText) this.reportLoadFailure(this.address, errorText)
     // The page may have been there before anybody listened.
     const own = JSON.stringify(this.origin)
     const there = await this.window.evaluate(
       `location.origin === ${own} && document.readyState !== 'loading'`,
     )
-    if (there && !this.hasLoaded) void this.loaded()
+    if (there && !this.hasLoaded) void this.handleLoad()
     // The empty page of the start is no place to go back to.
     if (navigation) await page.send('Page.resetNavigationHistory').catch(() => {})
   }
 
   private watch() {
     const { page, options } = this
-    this.listen()
-    page.on('Page.domContentEventFired', () => void this.loaded())
+    this.receiveMessages()
+    page.on('Page.domContentEventFired', () => void this.handleLoad())
     page.on('Page.frameNavigated', ({ frame }) => {
       // What goes wrong at first is told by the navigation itself.
-      if (!frame.parentId && frame.unreachableUrl && this.hasLoaded) this.failed(frame.unreachableUrl)
+      if (!frame.parentId && frame.unreachableUrl && this.hasLoaded)
+        this.reportLoadFailure(frame.unreachableUrl)
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       // Every other dialog is left to the user.
@@ -161,13 +162,13 @@ export class ChromiumMainWindow implements MainWindow {
       options.on.crashed('crashed')
     })
     this.root.on('Target.targetDestroyed', ({ targetId }) => {
-      if (targetId === this.window.targetId) this.gone(options.on.closed)
+      if (targetId === this.window.targetId) this.handleEnd(options.on.closed)
     })
     // A browser that ends at its start fails the start.
-    void this.browser.devtools.ended.then(() => this.begun && this.gone(options.on.lost))
+    void this.browser.devtools.ended.then(() => this.hasStarted && this.handleEnd(options.on.lost))
   }
 
-  private gone(tell: () => void) {
+  private handleEnd(tell: () => void) {
     this.alive = false
     if (this.closing) return
     this.closing = true
@@ -175,12 +176,12 @@ export class ChromiumMainWindow implements MainWindow {
     tell()
   }
 
-  private failed(address: string, errorText = '') {
+  private reportLoadFailure(address: string, errorText = '') {
     const code = errorText.replace('net::', '') || 'ERR_FAILED'
     this.options.on.loadFailed({ code, description: FAILURES[code] ?? '페이지를 받지 못했습니다.', address })
   }
 
-  private async loaded() {
+  private async handleLoad() {
     if (!this.topContext) return
     this.hasLoaded = true
     // The browser asks before it closes a window only if the user has touched the page; this counts as a touch.
@@ -189,31 +190,31 @@ export class ChromiumMainWindow implements MainWindow {
   }
 
   /** Hears the page's top frame on the page's own address, and nobody else. */
-  private listen() {
-    let collect = pieceCollector()
+  private receiveMessages() {
+    let collect = createChunkCollector()
     this.page.on('Runtime.executionContextCreated', ({ context }) => {
       const { isDefault, frameId } = context.auxData
       if (!isDefault || frameId !== this.window.targetId) return
       this.topContext = context.origin === this.origin ? context.id : 0
-      collect = pieceCollector()
+      collect = createChunkCollector()
     })
     this.page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name !== 'corvantaSend' || executionContextId !== this.topContext) return
       const text = collect(payload)
       if (text === undefined) return
-      if (text.startsWith('{"window":')) void this.hearWindow(JSON.parse(text))
-      else this.options.on.text(text, this)
+      if (text.startsWith('{"window":')) void this.handleWindowMessage(JSON.parse(text))
+      else this.options.on.message(text, this)
     })
   }
 
-  private async hearWindow(said: {
-    window: 'away' | 'resized' | 'reload' | 'shortcut' | 'moved'
+  private async handleWindowMessage(said: {
+    window: 'external' | 'resized' | 'reload' | 'shortcut' | 'inBrowser'
     value: string
   }) {
-    if (said.window === 'away') return this.leave(said.value)
+    if (said.window === 'external') return this.openInSystem(said.value)
     if (said.window === 'shortcut') return this.options.on.shortcut(said.value)
     if (said.window === 'reload') return this.reload({ ignoreCache: said.value === 'fresh' }).catch(() => {})
-    if (said.window === 'moved') return this.takeBack()
+    if (said.window === 'inBrowser') return this.restoreAppWindow()
     const maximized = await this.window.isMaximized().catch(() => this.maximized)
     // A minimised window comes back as it was.
     if (maximized === this.maximized || (await this.window.state().catch(() => '')) === 'minimized') return
@@ -221,7 +222,7 @@ export class ChromiumMainWindow implements MainWindow {
     this.options.on.maximizeChanged(maximized)
   }
 
-  private async takeBack() {
+  private async restoreAppWindow() {
     try {
       await this.page.send('PWA.openCurrentPageInApp', { manifestId: this.address })
       await this.show()
@@ -230,7 +231,7 @@ export class ChromiumMainWindow implements MainWindow {
     }
   }
 
-  private async leave(address: string) {
+  private async openInSystem(address: string) {
     if (!isSystemAddress(address)) return log.warn('Window', '열 수 없는 주소:', address)
     await this.openExternal(address).catch((error) =>
       log.error('Window', `외부 브라우저 열기 실패: ${address}`, error),
@@ -247,13 +248,13 @@ export class ChromiumMainWindow implements MainWindow {
     await Promise.all(['local-network-access', 'local-network', 'loopback-network'].map(grant))
   }
 
-  tell(text: string) {
+  send(text: string) {
     if (!this.alive) return
     const say = (piece: string) => {
-      const expression = `window.corvantaHear?.(${JSON.stringify(piece)})`
+      const expression = `window.corvantaReceive?.(${JSON.stringify(piece)})`
       this.page.send('Runtime.evaluate', { expression, silent: true }).catch(() => {})
     }
-    void sendInPieces(text, say)
+    void sendInChunks(text, say)
   }
 
   async responds(withinMs: number) {
@@ -314,7 +315,7 @@ export class ChromiumMainWindow implements MainWindow {
     }
   }
 
-  async forgetUser() {
+  async clearBrowsingData() {
     await Promise.all([this.root.send('Storage.clearCookies'), this.page.send('Network.clearBrowserCache')])
   }
 

@@ -1,19 +1,19 @@
 // Runs in the main window's page before its own scripts: the near end of the way to the host, and what keeps the
 // page in its place. Browser code; the far end is `main-window.ts`.
 import { windowRule } from '../../window/window-rule'
-import { pieceCollector, sendInPieces } from './pieces'
+import { createChunkCollector, sendInChunks } from './chunks'
 
 /** The way to the host as the bridge's script finds it. */
-export interface HostWay {
+export interface HostPipe {
   send(text: string): void
-  hear(text: string): void
+  onText(text: string): void
 }
 
 declare global {
   interface Window {
     corvantaSend?(piece: string): void
-    corvantaHear(piece: string): void
-    corvantaWay?: HostWay
+    corvantaReceive(piece: string): void
+    corvantaPipe?: HostPipe
   }
 }
 
@@ -29,21 +29,21 @@ function sendWaiting() {
   waiting.splice(0).forEach((piece) => window.corvantaSend!(piece))
 }
 
-const tellWindow = (about: 'away' | 'resized' | 'reload' | 'shortcut' | 'moved', value = '') =>
-  void sendInPieces(JSON.stringify({ window: about, value }), send)
+const notifyHost = (about: 'external' | 'resized' | 'reload' | 'shortcut' | 'inBrowser', value = '') =>
+  void sendInChunks(JSON.stringify({ window: about, value }), send)
 
-const collect = pieceCollector()
-const way: HostWay = { send: (text) => void sendInPieces(text, send), hear: () => {} }
-Object.defineProperty(window, 'corvantaHear', {
+const collect = createChunkCollector()
+const pipe: HostPipe = { send: (text) => void sendInChunks(text, send), onText: () => {} }
+Object.defineProperty(window, 'corvantaReceive', {
   value: (piece: string) => {
     const text = collect(piece)
-    if (text !== undefined) way.hear(text)
+    if (text !== undefined) pipe.onText(text)
   },
 })
-window.corvantaWay = way
+window.corvantaPipe = pipe
 
 // Closing the window is held back for the host's question; loading the page anew is not.
-let loadingAnew = 0
+let reloadedAt = 0
 interface Navigation extends Event {
   destination: { url: string; sameDocument: boolean }
   downloadRequest: string | null
@@ -55,10 +55,10 @@ navigation.addEventListener('navigate', (given) => {
   const savesFile = event.downloadRequest !== null && /^(blob|data):$/.test(target.protocol)
   // The router changes the address and stays in the page, and so does a file that is saved.
   if (event.destination.sameDocument || savesFile) return
-  if (target.origin === location.origin) loadingAnew = Date.now()
+  if (target.origin === location.origin) reloadedAt = Date.now()
   else if (event.cancelable) {
     event.preventDefault()
-    tellWindow('away', target.href)
+    notifyHost('external', target.href)
   }
 })
 // The content policy stops forms to other sites too late: their address, with what was typed, would go to the system.
@@ -76,7 +76,7 @@ addEventListener(
   true,
 )
 addEventListener('beforeunload', (event) => {
-  if (Date.now() - loadingAnew > 300) event.preventDefault()
+  if (Date.now() - reloadedAt > 300) event.preventDefault()
 })
 
 const openWindow = window.open.bind(window)
@@ -85,7 +85,7 @@ window.open = (address, name, features) => {
   const target = address ? new URL(address, location.href).href : ''
   const rule = windowRule(target, name, features)
   if (rule === 'child') return openWindow(target, name, features?.match(/width|height/i) ? features : SIZE)
-  if (rule === 'system') tellWindow('away', target)
+  if (rule === 'system') notifyHost('external', target)
   return null
 }
 addEventListener('click', (event) => {
@@ -102,8 +102,8 @@ addEventListener('keydown', (event) => {
   const command = (event.ctrlKey || event.metaKey) && !event.altKey
   const reload = event.key === 'F5' || (command && event.key.toLowerCase() === 'r')
   if (reload || (command && /^[nthjuso]$/i.test(event.key))) event.preventDefault()
-  if (command && event.shiftKey && event.code === 'KeyU') tellWindow('shortcut', 'Ctrl+Shift+U')
-  if (reload) tellWindow('reload', event.shiftKey || (event.key === 'F5' && command) ? 'fresh' : '')
+  if (command && event.shiftKey && event.code === 'KeyU') notifyHost('shortcut', 'Ctrl+Shift+U')
+  if (reload) notifyHost('reload', event.shiftKey || (event.key === 'F5' && command) ? 'fresh' : '')
 })
 addEventListener('contextmenu', (event) => {
   const field = (event.target as Element).closest?.('input, textarea, [contenteditable]')
@@ -113,9 +113,9 @@ addEventListener('contextmenu', (event) => {
 let resized: ReturnType<typeof setTimeout>
 addEventListener('resize', () => {
   clearTimeout(resized)
-  resized = setTimeout(tellWindow, 100, 'resized')
+  resized = setTimeout(notifyHost, 100, 'resized')
 })
 // The browser's own menu can put the page into a window with tabs and an address bar.
 matchMedia('(display-mode: browser)').addEventListener('change', ({ matches }) => {
-  if (matches) tellWindow('moved')
+  if (matches) notifyHost('inBrowser')
 })

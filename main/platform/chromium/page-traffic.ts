@@ -1,7 +1,7 @@
 import { log } from '../../log'
 import type { Devtools } from './devtools'
 
-interface Answer {
+interface PageResponse {
   status: number
   headers: Record<string, string>
   body: Buffer
@@ -25,9 +25,9 @@ const asList = (headers: Record<string, string>) =>
  */
 export class PageTraffic {
   /** Answers requests below `origin`. */
-  files: { origin: string; answer(path: string): Promise<Answer> } | null = null
+  files: { origin: string; answer(path: string): Promise<PageResponse> } | null = null
   /** Sees the address of every document before it is loaded; true stops it there. */
-  readonly documents = new Set<(address: string, frameId: string) => boolean>()
+  readonly documentFilters = new Set<(address: string, frameId: string) => boolean>()
   /** Changes the response headers of single hosts. */
   headers: {
     hosts: string[]
@@ -36,7 +36,7 @@ export class PageTraffic {
 
   constructor(private browser: Devtools) {
     browser.on('Fetch.requestPaused', (paused: Paused) => {
-      this.decide(paused).catch((error) => {
+      this.handleRequest(paused).catch((error) => {
         // Whoever asked would wait for ever, if it is still there.
         const failed = { requestId: paused.requestId, errorReason: 'Failed' }
         browser.send('Fetch.failRequest', failed).catch(() => {})
@@ -56,7 +56,7 @@ export class PageTraffic {
     await this.browser.send('Fetch.enable', { patterns })
   }
 
-  private async decide({ requestId, request, frameId, resourceType, ...response }: Paused) {
+  private async handleRequest({ requestId, request, frameId, resourceType, ...response }: Paused) {
     if (response.responseStatusCode) {
       const headers = (response.responseHeaders ?? []).map(({ name, value }): [string, string] => [
         name,
@@ -89,7 +89,7 @@ export class PageTraffic {
       })
     }
     const stopped =
-      resourceType === 'Document' && [...this.documents].some((stops) => stops(request.url, frameId))
+      resourceType === 'Document' && [...this.documentFilters].some((stops) => stops(request.url, frameId))
     if (stopped) await this.browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     else await this.browser.send('Fetch.continueRequest', { requestId })
   }

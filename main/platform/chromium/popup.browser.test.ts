@@ -29,7 +29,7 @@ beforeAll(async () => {
   const nothing = () => {}
   let opened: Promise<unknown> | undefined
   await new Promise<void>((loaded, failed) => {
-    const on = { text: nothing, closeRequest: nothing, loaded, loadFailed: failed, crashed: failed }
+    const on = { message: nothing, closeRequest: nothing, loaded, loadFailed: failed, crashed: failed }
     const rest = { closed: nothing, lost: nothing, maximizeChanged: nothing, shortcut: nothing }
     const options: MainWindowOptions = {
       page: { folder },

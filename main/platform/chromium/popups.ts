@@ -9,9 +9,9 @@ export class Popups {
   constructor(
     private browser: ProgramBrowser,
     private traffic: PageTraffic,
-    private openExternally: (address: string) => void,
+    private openInSystem: (address: string) => void,
   ) {
-    browser.onOpened((target) => {
+    browser.onWindowOpened((target) => {
       // The page opens some windows itself; `window-rule.ts` says which.
       if (!this.opening && !target.canAccessOpener) void this.redirect(target.targetId)
     })
@@ -21,12 +21,12 @@ export class Popups {
   private async redirect(targetId: string) {
     const rule = (address: string, frameId: string) => {
       if (frameId !== targetId) return false
-      this.openExternally(address)
+      this.openInSystem(address)
       return true
     }
-    this.traffic.documents.add(rule)
+    this.traffic.documentFilters.add(rule)
     await new Promise((resolve) => setTimeout(resolve, 300))
-    this.traffic.documents.delete(rule)
+    this.traffic.documentFilters.delete(rule)
     await this.browser.closeWindow(targetId)
   }
 
@@ -37,15 +37,15 @@ export class Popups {
       const [left, top] = [Math.max(0, (1920 - width) / 2), Math.max(0, (1080 - height) / 2)]
       const features = `popup,noopener,width=${width},height=${height},left=${left},top=${top}`
       const opened = new Promise<string>((resolve, reject) => {
-        stopListening = this.browser.onOpened(({ targetId }) => resolve(targetId))
+        stopListening = this.browser.onWindowOpened(({ targetId }) => resolve(targetId))
         setTimeout(reject, 10_000, new Error('창이 열리지 않았습니다.')).unref()
       })
       await this.browser.window.evaluate(`void window.open('', '', ${JSON.stringify(features)})`)
       const targetId = await opened
-      const closed = this.browser.closed(targetId)
+      const closed = this.browser.whenClosed(targetId)
       const rule = (target: string, frameId: string) => frameId === targetId && (intercept?.(target) ?? false)
-      this.traffic.documents.add(rule)
-      void closed.then(() => this.traffic.documents.delete(rule))
+      this.traffic.documentFilters.add(rule)
+      void closed.then(() => this.traffic.documentFilters.delete(rule))
       const popup = await this.browser.devtools.attach(targetId)
       const { errorText } = await popup.send('Page.navigate', { url: address })
       const close = () => this.browser.closeWindow(targetId)

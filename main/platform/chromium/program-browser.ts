@@ -1,4 +1,4 @@
-import { windowBrowser, type Size } from './browser-arguments'
+import { browserCommand, type Size } from './browser-arguments'
 import { BrowserWindow } from './browser-window'
 import { DevtoolsBrowser, type Devtools } from './devtools'
 import { PageTraffic } from './page-traffic'
@@ -19,12 +19,12 @@ export class ProgramBrowser {
   ) {}
 
   static async start(profile: string, size: Size, more: string[]) {
-    const { executablePath, args, env } = windowBrowser(profile, size, more)
-    return ProgramBrowser.in(await DevtoolsBrowser.start(executablePath, args, env))
+    const { executablePath, args, env } = browserCommand(profile, size, more)
+    return ProgramBrowser.attach(await DevtoolsBrowser.start(executablePath, args, env))
   }
 
   /** `prepare` runs before there is any page; a browser that starts without a window gets its first one there. */
-  static async in(devtools: DevtoolsBrowser, prepare?: (browser: Devtools) => Promise<void>) {
+  static async attach(devtools: DevtoolsBrowser, prepare?: (browser: Devtools) => Promise<void>) {
     const root = devtools.session()
     const opened = new Set<(target: Target) => void>()
     const first = new Promise<Target>((resolve, reject) => {
@@ -44,29 +44,29 @@ export class ProgramBrowser {
     }
     const { targetId } = await first
     opened.clear()
-    return new ProgramBrowser(devtools, await BrowserWindow.of(devtools, targetId), opened)
+    return new ProgramBrowser(devtools, await BrowserWindow.attach(devtools, targetId), opened)
   }
 
   /** Shows a page that is built in memory. It needs an address of its own, or the window gets no icon. */
-  async open(html: string) {
+  async showHtml(html: string) {
     const address = 'https://window.localhost/'
     const { page } = this.window
     const traffic = new PageTraffic(page)
     const answer = { status: 200, headers: { 'Content-Type': 'text/html' }, body: Buffer.from(html) }
     traffic.files = { origin: new URL(address).origin, answer: async () => answer }
     await traffic.start()
-    await this.window.started()
+    await this.window.waitForStartPage()
     await page.send('Page.navigate', { url: address })
   }
 
   /** Hears of every further window of this browser. */
-  onOpened(listener: (target: Target) => void) {
+  onWindowOpened(listener: (target: Target) => void) {
     this.opened.add(listener)
     return () => void this.opened.delete(listener)
   }
 
   /** Settles when a window is gone, by the user or with its browser. */
-  closed(targetId: string): Promise<void> {
+  whenClosed(targetId: string): Promise<void> {
     const destroyed = new Promise<void>((resolve) => {
       this.devtools.session().on('Target.targetDestroyed', (target: Target) => {
         if (target.targetId === targetId) resolve()

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { pieceCollector, sendInPieces } from './pieces'
+import { createChunkCollector, sendInChunks } from './chunks'
 
 test('texts of any length arrive whole, also when they cross', async () => {
-  const collect = pieceCollector()
+  const collect = createChunkCollector()
   const arrived: string[] = []
   const pass = (piece: string) => {
     expect(piece.length).toBeLessThan(300_000)
@@ -11,7 +11,7 @@ test('texts of any length arrive whole, also when they cross', async () => {
     if (whole !== undefined) arrived.push(whole)
   }
   const long = '한😀'.repeat(2_000_000)
-  await Promise.all([sendInPieces(long, pass), sendInPieces('short', pass), sendInPieces('', pass)])
+  await Promise.all([sendInChunks(long, pass), sendInChunks('short', pass), sendInChunks('', pass)])
   expect(arrived[0]).toBe('short')
   expect(arrived[1]).toBe('')
   expect(arrived[2] === long).toBe(true)

@@ -1,16 +1,16 @@
-import type { CardOptions, ChildWindow } from '../index'
+import type { ChildWindow, SmallWindowOptions } from '../index'
 import { programIcon } from '../program-icon'
-import { isHeadless, PLAIN_WINDOW, windowBrowser } from './browser-arguments'
+import { browserCommand, isHeadless, PLAIN_WINDOW } from './browser-arguments'
 
 /** A small window on a page built in memory, which the caller then drives through the automation library. */
-export async function openCardWindow(
+export async function launchSmallWindow(
   profile: string,
-  options: CardOptions,
+  options: SmallWindowOptions,
   more: string[],
 ): Promise<ChildWindow> {
   // Loaded when it is needed: most days of work never show such a window.
   const { chromium } = await import('playwright-core')
-  const { executablePath, args, env } = windowBrowser(profile, options, [...PLAIN_WINDOW, ...more])
+  const { executablePath, args, env } = browserCommand(profile, options, [...PLAIN_WINDOW, ...more])
   const context = await chromium.launchPersistentContext(profile, {
     executablePath,
     args: args.filter((arg) => !arg.startsWith('--user-data-dir')),

@@ -1,30 +1,30 @@
 /** Short pieces pass the debugging pipe several times faster than one long text, and other calls slip in between. */
-const PIECE = 256 * 1024
+const CHUNK_LENGTH = 256 * 1024
 /** After so many pieces the sender lets others have their turn. */
-const BREATH = 16
+const CHUNKS_PER_TURN = 16
 
-const breathe = () => new Promise((resolve) => setTimeout(resolve))
+const yieldTurn = () => new Promise((resolve) => setTimeout(resolve))
 const splitsCharacter = (text: string, at: number) => /[\uD800-\uDBFF]/.test(text[at - 1] ?? '')
 
 let sent = 0
 
 /** Sends a text of any length over a way that takes short ones. */
-export async function sendInPieces(text: string, send: (piece: string) => void) {
+export async function sendInChunks(text: string, send: (piece: string) => void) {
   const number = ++sent
   let count = 0
   for (let start = 0; ;) {
-    let end = Math.min(start + PIECE, text.length)
+    let end = Math.min(start + CHUNK_LENGTH, text.length)
     if (end < text.length && splitsCharacter(text, end)) end--
     const last = end === text.length
     send(`${number}${last ? '.' : ':'}${text.slice(start, end)}`)
     if (last) return
     start = end
-    if (++count % BREATH === 0) await breathe()
+    if (++count % CHUNKS_PER_TURN === 0) await yieldTurn()
   }
 }
 
 /** Puts the pieces of one sender together again; answers the whole text with its last piece. */
-export function pieceCollector() {
+export function createChunkCollector() {
   const open = new Map<string, string[]>()
   return (piece: string): string | undefined => {
     const [head, number, end] = /^(\d+)([.:])/.exec(piece) ?? []

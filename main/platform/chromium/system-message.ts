@@ -6,7 +6,7 @@ const WINDOWS_BOX =
 const MAC_BOX = 'on run {title, message}\ndisplay alert title message message\nend run'
 
 /** What the user has to know when not even a browser window can be shown, by whatever the system has. */
-export async function lastWord({ title, message, detail }: MessageBox) {
+export async function showSystemMessage({ title, message, detail }: MessageBox) {
   const text = [message, detail].filter(Boolean).join('\n\n')
   console.error(`${title}: ${text}`)
   const within = 10 * 60_000
