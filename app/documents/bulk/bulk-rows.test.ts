@@ -102,6 +102,13 @@ test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
     15_000,
   ],
   [
+    'of a device that can only be the one at home',
+    { products: [rented('휴대용', 200_000), rented('', 150_000)] },
+    [150_000],
+    315_000,
+    35_000,
+  ],
+  [
     'that is the tariff',
     { products: [rented('가정용', 120_000), rented('휴대용', 200_000)] },
     [],
@@ -117,10 +124,10 @@ test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
   ],
   [
     'of two devices of a kind',
-    { products: [rented('가정용', 150_000), rented('가정용', 130_000)] },
-    [],
-    288_000,
-    32_000,
+    { receiptType: '가정용', products: [rented('가정용', 150_000), rented('가정용', 150_000)] },
+    [150_000, 150_000],
+    270_000,
+    30_000,
   ],
 ])('the rent in the order %s: marks, invoice and receipt', (_, fields, rents, invoice, receipt) => {
   expect(ownRentsOf(row(fields))).toEqual(rents)

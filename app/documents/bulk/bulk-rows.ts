@@ -6,11 +6,14 @@ import {
   kindsOf,
   lineOf,
   oxygenKindOf,
-  priceOf,
   quantityOf,
+  rentOf,
   retax,
+  salesOf,
   typeSum,
+  unitCostOf,
   type InvoiceLine,
+  type SaleFacts,
 } from '../claim/invoice-lines'
 import {
   invoiceTariff,
@@ -89,39 +92,59 @@ const lastEnd = (claim: BulkIssuanceRow, kinds: readonly OxygenKind[]) =>
     .sort()
     .at(-1)
 
-/** What a document is over for one of the claim's devices. */
-interface Cost {
-  unitCost: number
+/** A rented device, and what a document is over for one piece of it. */
+interface Charge {
+  device: OxygenKind
+  rent: number
   quantity: number
-  /** The rent in the order, where it leads to another amount than the tariff. */
-  ownRent?: number
+  unitCost: number
 }
 
-function costOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): Cost {
-  const isInvoice = kind === 'taxInvoice'
+/** The same amounts as in the claim's own window, home devices first. */
+function chargesOf(claim: BulkIssuanceRow, kind: BulkKind): Charge[] {
+  const useOf = (device: OxygenKind) => ({
+    start: dayOf(claim[`${device}StartDate`]),
+    end: endOf(claim, device),
+  })
+  const facts: SaleFacts = {
+    claimType: 'oxygen',
+    receiptType: receiptTypeOf(claim),
+    patientType: claim.customerType,
+    products: (claim.products ?? []).filter(
+      (product) => oxygenKindOf(product) && product.selected_target === '대여',
+    ),
+    devices: { home: claim.homeOxygenNumber, mobile: claim.mobileOxygenNumber },
+    use: { home: useOf('home'), mobile: useOf('mobile') },
+  }
+  const charges = salesOf(facts).flatMap((sale) => {
+    if (!sale.kind) return []
+    const rent = rentOf(sale, facts)
+    const unitCost = kind === 'taxInvoice' ? unitCostOf(sale, facts) : percentOf(rent, 10)
+    return { device: sale.kind, rent, quantity: quantityOf(sale.product), unitCost }
+  })
+  return charges.sort((one, other) => one.device.localeCompare(other.device))
+}
+
+function tariffOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): number {
   const isShort = device === 'mobile' && isShortUse(dayOf(claim.mobileStartDate), dayOf(claim.mobileEndDate))
-  const tariff = isInvoice
+  return kind === 'taxInvoice'
     ? invoiceTariff(device, claim.customerType, isShort)
     : receiptTariff(device, isShort)
-  const byTariff = { unitCost: tariff, quantity: 1 }
-  if (isShort || (isInvoice && paysNoShare(claim.customerType))) return byTariff
-  const isOnly = kindsOf(receiptTypeOf(claim)).length === 1
-  const own = (claim.products ?? []).filter((product) => {
-    const of = oxygenKindOf(product)
-    const isDevice = of === device || (isOnly && of === 'plain')
-    return isDevice && product.quantity >= 0 && product.selected_target === '대여'
-  })
-  const ownRent = own.length === 1 ? priceOf(own[0]) : 0
-  const unitCost = percentOf(ownRent, isInvoice ? 90 : 10)
-  return ownRent && unitCost !== tariff ? { unitCost, quantity: quantityOf(own[0]), ownRent } : byTariff
 }
-/** Rents of the row's devices that its amounts rest on in place of the tariff, unless others were typed. */
-export const ownRentsOf = ({ claim, receiptType, kind, lines }: BulkRow): number[] =>
-  kindsOf(receiptType).flatMap((device) => {
-    const { ownRent, unitCost } = costOf(claim, device, kind)
-    const isProposed = lines.some((line) => line.kind === device && line.unitCost === unitCost)
-    return ownRent && isProposed ? ownRent : []
+
+/** Rents of the row's devices where they lead to another amount than the tariff, unless others were typed. */
+export const ownRentsOf = ({ claim, receiptType, kind, lines }: BulkRow): number[] => {
+  const charges = chargesOf(claim, kind)
+  return kindsOf(receiptType).flatMap((device) => {
+    const own = charges.filter((charge) => charge.device === device)
+    const amount = own.reduce((sum, { unitCost, quantity }) => sum + unitCost * quantity, 0)
+    const isProposed = own.every(({ unitCost }) =>
+      lines.some((line) => line.kind === device && line.unitCost === unitCost),
+    )
+    if (!isProposed || amount === tariffOf(claim, device, kind)) return []
+    return own.flatMap(({ rent, quantity }) => Array<number>(quantity).fill(rent))
   })
+}
 
 const PLAIN_ITEM = '산소발생기 임대료'
 const itemNameOf = (kind: OxygenKind): string => `${KIND_LABEL[kind]} ${PLAIN_ITEM}`
@@ -159,8 +182,7 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
   const receiptType = receiptTypeOf(claim)
   const devices = kindsOf(receiptType)
   const writeDate = (kind === 'taxInvoice' && lastEnd(claim, devices)) || today
-  const lines = devices.map((device) => {
-    const { unitCost, quantity } = costOf(claim, device, kind)
+  const lines = chargesOf(claim, kind).map(({ device, unitCost, quantity }) => {
     const date = endOf(claim, device) || writeDate
     return lineOf({ kind: device, date, itemName: itemNameOf(device), unitCost, quantity })
   })

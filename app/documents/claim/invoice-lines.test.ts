@@ -37,6 +37,14 @@ test.each([
   ['a journey without a share', oxygen('휴대용', '차상위', [MOBILE], tenDays), [100_000], 10_000],
   ['both, none in the order', oxygen('동시접수'), [108_000, 180_000], 32_000],
   ['both, home missing', oxygen('동시접수', '일반', [MOBILE]), [108_000, 180_000], 32_000],
+  [
+    'both, one of them unnamed',
+    oxygen('동시접수', '일반', [rented('', 120_000)]),
+    [108_000, 180_000],
+    32_000,
+  ],
+  ['two at home', oxygen('가정용', '일반', [HOME, rented('', 150_000)]), [108_000, 135_000], 27_000],
+  ['no rent in the order', oxygen('가정용', '일반', [rented('가정용', 0)]), [108_000], 12_000],
   ['what the claim does not cover stays out', oxygen('가정용', '일반', [HOME, MOBILE]), [108_000], 12_000],
   [
     'a collected device keeps its rent',

@@ -48,11 +48,6 @@ export function oxygenKindOf({ name1, name2, name3 }: StoredLine): OxygenKind | 
   if (name2 === '가정용' || name3 === '산소발생기가정용' || name.includes('가정용')) return 'home'
   return 'plain'
 }
-const deviceKind = (product: StoredLine): OxygenKind | null => {
-  const kind = oxygenKindOf(product)
-  return kind === 'plain' ? null : kind
-}
-
 const listOf = (value: unknown): string[] =>
   (Array.isArray(value) ? value : String(value ?? '').split(',')).map((entry) => String(entry ?? '').trim())
 const barcodeOf = ({ options, bcode }: StoredLine): string =>
@@ -66,20 +61,27 @@ interface Sale {
   isFilledIn?: boolean
 }
 
+/** What of a claim decides about its products and their prices. */
+export type SaleFacts = Pick<
+  ClaimFacts,
+  'claimType' | 'receiptType' | 'patientType' | 'products' | 'devices' | 'use'
+>
+
 /** What documents of this claim are about: the products of its kinds, and what the order should hold besides. */
-export function salesOf({ claimType, receiptType, products, devices }: ClaimFacts): Sale[] {
-  const saleOf = (product: StoredLine): Sale => ({
-    product,
-    kind: deviceKind(product),
-    isOxygen: oxygenKindOf(product) !== null,
-  })
+export function salesOf({ claimType, receiptType, products, devices }: SaleFacts): Sale[] {
   const kinds = claimType === 'oxygen' ? kindsOf(receiptType) : []
+  const held = new Set(products.filter(({ quantity }) => quantity >= 0).map(oxygenKindOf))
+  // A concentrator that does not say where it is used is the one that the claim would lack.
+  const plainKind = kinds.find((kind) => !held.has(kind)) ?? kinds[0] ?? null
+  function saleOf(product: StoredLine): Sale {
+    const kind = oxygenKindOf(product)
+    return { product, kind: kind === 'plain' ? plainKind : kind, isOxygen: kind !== null }
+  }
   const sales = products.filter(({ quantity }) => quantity >= 0).map(saleOf)
   if (!kinds.length) return sales
   const wanted = sales.filter(({ kind }) => !kind || kinds.includes(kind))
-  if (wanted.some(({ isOxygen, kind }) => isOxygen && !kind)) return wanted
   for (const kind of kinds.filter((one) => !wanted.some((sale) => sale.kind === one))) {
-    const collected = products.find((product) => product.quantity < 0 && deviceKind(product) === kind)
+    const collected = products.find((product) => product.quantity < 0 && oxygenKindOf(product) === kind)
     const product: StoredLine = {
       id: 0,
       name1: '산소발생기',
@@ -97,9 +99,9 @@ export function salesOf({ claimType, receiptType, products, devices }: ClaimFact
 }
 
 export const quantityOf = ({ quantity }: StoredLine) => (quantity > 0 ? quantity : 1)
-export const priceOf = ({ selected_target, rentprice, buyprice }: StoredLine) =>
+const priceOf = ({ selected_target, rentprice, buyprice }: StoredLine) =>
   Number((selected_target === '대여' ? rentprice : buyprice) ?? 0)
-const isShort = ({ use }: ClaimFacts, kind: OxygenKind | null) =>
+const isShort = ({ use }: SaleFacts, kind: OxygenKind | null) =>
   kind === 'mobile' && isShortUse(use.mobile.start, use.mobile.end)
 
 /** The line that an assistive claim is over: the only one, or the only one of the claimed model. */
@@ -111,16 +113,17 @@ function claimedSale(sales: readonly Sale[], { claimType, modelName }: ClaimFact
   return claimed.length === 1 ? claimed[0] : undefined
 }
 
-function unitCostOf(sale: Sale, facts: ClaimFacts, isClaimed: boolean): number {
-  const { product, kind, isOxygen } = sale
-  if (isClaimed && facts.claimAmount) return facts.claimAmount
-  const price = priceOf(product)
-  if (!isOxygen) return price
-  const isWhole = paysNoShare(facts.patientType)
-  if (kind && (isWhole || isShort(facts, kind))) {
-    return invoiceTariff(kind, facts.patientType, isShort(facts, kind))
-  }
-  return isWhole ? price : percentOf(price, 90)
+/** What one piece costs in a month; an oxygen device without a price costs the usual rent. */
+export function rentOf({ product, kind }: Sale, facts: SaleFacts): number {
+  if (isShort(facts, kind)) return oxygenRent('mobile', true)
+  return priceOf(product) || (kind ? OXYGEN_DEFAULT_RENT[kind] : 0)
+}
+
+export function unitCostOf(sale: Sale, facts: SaleFacts): number {
+  const { kind, isOxygen } = sale
+  const isWhole = !isOxygen || paysNoShare(facts.patientType)
+  if (kind && isWhole) return invoiceTariff(kind, facts.patientType, isShort(facts, kind))
+  return percentOf(rentOf(sale, facts), isWhole ? 100 : 90)
 }
 
 function itemNameOf({ product, kind, isOxygen }: Sale, { use }: ClaimFacts): string {
@@ -186,7 +189,7 @@ export function invoiceLines(facts: ClaimFacts, today: string): InvoiceLine[] {
       itemName: itemNameOf(sale, facts),
       spec: sale.isOxygen ? barcodeOf(sale.product) : '',
       quantity: quantityOf(sale.product),
-      unitCost: unitCostOf(sale, facts, sale === claimed),
+      unitCost: (sale === claimed && facts.claimAmount) || unitCostOf(sale, facts),
     }),
   )
 }
@@ -213,10 +216,10 @@ export function receiptAmounts(facts: ClaimFacts): Amounts {
     const insurerPercent = paysNoShare(patientType) ? 100 : undefined
     return splitTax(diabetesTotalsOf(total, supportCap, insurerPercent).totalPatient)
   }
-  const shares = sales.map(({ product, kind, isOxygen }) => {
-    const price = isShort(facts, kind) ? oxygenRent('mobile', true) : priceOf(product)
+  const shares = sales.map((sale) => {
+    const { product, isOxygen } = sale
     const share = isOxygen ? 10 : claimType === 'diabetes' ? (isSensor(product) ? 30 : 10) : 100
-    return splitTax(percentOf(price * quantityOf(product), share))
+    return splitTax(percentOf(rentOf(sale, facts) * quantityOf(product), share))
   })
   return sumOf(shares)
 }
