@@ -19,6 +19,7 @@ export { ask, type AskOptions } from './http/ask'
 export { $http } from './http/client'
 export { overwrite, type EditRequest } from './http/edits'
 export {
+  CanceledError,
   HttpError,
   isCanceled,
   RefusedPayload,

@@ -75,6 +75,7 @@ test('many entries are stored together, and the words of the server stand at the
 
   server.next('POST /payment/registerDeposits', { lost: true })
   await button('2건 등록').click()
+  await button('방금 등록한 내역입니다').click()
   await notice('2건이 등록되었습니다').waitFor()
   expect(
     server

@@ -105,9 +105,9 @@ type Done = { reply: unknown } | undefined
 
 /** Stored records that match the request, with the responses that their senders would have received. */
 async function findStored(policy: Exclude<AnyRetryPolicy, string>, input: unknown) {
-  if (typeof policy !== 'function')
+  if ('isApplied' in policy)
     return (await policy.isApplied(input as never)) ? [{ key: 'applied', reply: {} }] : []
-  const found = await policy(input as never)
+  const found = await ('findEqual' in policy ? policy.findEqual(input as never) : policy(input as never))
   return found.map((one) => (typeof one === 'object' ? one : { key: one, reply: {} }))
 }
 
@@ -128,9 +128,11 @@ async function sendAndVerify(
     return done.reply
   }
 
-  const isAddition = typeof policy === 'function'
+  const isAddition = !('isApplied' in policy)
+  /** A new equal record may be a colleague's. */
+  const isAmbiguous = 'findEqual' in policy
   const earlier = pendingWrites.noteOf<Key[]>(fingerprint)
-  if (earlier) {
+  if (earlier && !isAmbiguous) {
     const done = await readBefore(() => newSince(earlier))
     if (done) return end(done)
   }
@@ -158,6 +160,7 @@ async function sendAndVerify(
       for (const ms of delays) {
         if (ms) await pause(ms)
         const found = await findSoon(isAddition || isRefusal ? before : [])
+        if (found && isAmbiguous) break
         if (found) return end(found)
       }
     // Refused, and nothing was stored.

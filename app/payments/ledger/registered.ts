@@ -3,10 +3,12 @@ import {
   $dialog,
   $format,
   ask,
+  CanceledError,
   companyKey,
   dialogParagraph,
   dialogTable,
   fingerprintOf,
+  isOutcomeUnknown,
   pendingWrites,
 } from '@/core'
 import type { ListRequest } from '@/shell/ui'
@@ -26,26 +28,23 @@ export const entryFacts = (entry: DepositEntry): string[] => [
 
 const contentOf = (entry: DepositFields) => JSON.stringify(sentEntry(typedEntry(entry)))
 
-/**
- * After a registration with unknown outcome, equal entries may be that registration's or a colleague's: the user is asked.
- * Returns the entries if they are the user's own, an empty list if `input` is still to be registered, undefined after "취소".
- */
-export async function findRegistered<
-  On extends 'POST /payment/registerDeposit' | 'POST /payment/registerDeposits',
->(on: On, input: Input<On>, request: { silent: true }): Promise<DepositEntry[] | undefined> {
-  const mark = fingerprintOf(companyKey(), on, input)
-  /** Numbers of the equal entries that were stored before; one text for a list of entries. */
-  const before = pendingWrites.noteOf<(number | string)[]>(mark)
+type Registration = 'POST /payment/registerDeposit' | 'POST /payment/registerDeposits'
+
+/** Entries that equal these and appeared since they were first sent; none unless all are there. */
+async function findSent<On extends Registration>(input: Input<On>, mark: string, request: { silent: true }) {
+  const before = pendingWrites.noteOf<number[]>(mark)
   if (!before) return []
-  const known = before.flatMap((numbers) => String(numbers).split(','))
-  const rows = (await readEntries(request)).filter(({ num }) => !known.includes(String(num)))
+  const rows = (await readEntries(request)).filter(({ num }) => !before.includes(num))
   const wanted: readonly DepositFields[] = 'entries' in input ? input.entries : [input]
   const found = wanted.flatMap((entry) => {
     const at = rows.findIndex((row) => contentOf(row) === contentOf(entry))
     return at < 0 ? [] : rows.splice(at, 1)
   })
-  if (found.length < wanted.length) return []
-  const answer = await $dialog.confirm({
+  return found.length === wanted.length ? found : []
+}
+
+const askWhose = (found: readonly DepositEntry[]) =>
+  $dialog.confirm({
     kind: 'warning',
     title: '같은 내역이 등록되어 있습니다',
     html:
@@ -58,7 +57,34 @@ export async function findRegistered<
     focus: 'cancel',
     width: '600px',
   })
-  if (!answer) return undefined
-  pendingWrites.forget(mark)
-  return answer === 'ok' ? found : []
+
+/**
+ * Registers entries and returns them as stored. After an unknown outcome, equal new entries may be these or a colleague's: the
+ * user is asked, also when the same input is registered again. Rejects as cancelled after "취소".
+ */
+export async function register<On extends Registration>(
+  on: On,
+  input: Input<On>,
+  request: { silent: true },
+): Promise<DepositEntry[]> {
+  const mark = fingerprintOf(companyKey(), on, input)
+  let failure: unknown
+  for (;;) {
+    const found = await findSent(input, mark, request).catch((error) => {
+      throw failure ?? error
+    })
+    if (found.length) {
+      const answer = await askWhose(found)
+      if (!answer) throw new CanceledError({ url: on })
+      pendingWrites.forget(mark)
+      if (answer === 'ok') return found
+    } else if (failure) throw failure
+    try {
+      const { data } = await ask<Registration>(on, input, request)
+      return [data].flat()
+    } catch (error) {
+      if (!isOutcomeUnknown(error)) throw error
+      failure = error
+    }
+  }
 }

@@ -21,19 +21,11 @@ async function membersWith(sent: Sent): Promise<CmsMember[]> {
   return data.filter((member) => isIt(member) && Number(member.bank_cd) === Number(bankCd))
 }
 
-const readLedger = async () => (await ask('GET /payment/getDeposits', {}, silent)).data ?? []
-
-/** The newest stored entry for each of these, or nothing unless all are stored. */
-async function stored(entries: readonly DepositFields[]) {
-  const ledger = (await readLedger()).sort((one, other) => other.num - one.num)
-  const taken = new Set<number>()
-  const found = entries.flatMap((entry) => {
-    const isIt = matches(entry)
-    const one = ledger.find((each) => !taken.has(each.num) && isIt(each))
-    if (one) taken.add(one.num)
-    return one ?? []
-  })
-  return found.length === entries.length ? found : []
+/** Numbers of the stored entries that equal one of these. */
+async function findDeposits(entries: readonly DepositFields[]) {
+  const { data } = await ask('GET /payment/getDeposits', {}, silent)
+  const contents = entries.map(matches)
+  return (data ?? []).filter((one) => contents.some((isEqual) => isEqual(one))).map(({ num }) => num)
 }
 
 /** Within a day, `message_no` is unique. */
@@ -57,12 +49,8 @@ export const paymentWrites = {
   'POST /thebill/saveAgreementForm': 'idempotent',
   'POST /thebill/uploadAgreement': 'idempotent',
 
-  'POST /payment/registerDeposit': async (entry) =>
-    (await readLedger()).filter(matches(entry)).map((data) => ({ key: data.num, reply: { data } })),
-  'POST /payment/registerDeposits': async ({ entries }) => {
-    const data = await stored(entries)
-    return data.length ? [{ key: data.map(({ num }) => num).join(), reply: { data } }] : []
-  },
+  'POST /payment/registerDeposit': { findEqual: (entry) => findDeposits([entry]) },
+  'POST /payment/registerDeposits': { findEqual: ({ entries }) => findDeposits(entries) },
 
   'POST /barobill/GetPeriodCardApprovalLog': 'read',
   'POST /barobill/RegistBankAccountLogMemo': 'idempotent',

@@ -26,6 +26,8 @@ type WriteName = Exclude<PathName, `GET ${string}`>
  * - `'manual'`: the user checks, or the caller, by a number that the server accepts only once;
  * - a function, for a request that adds something: it finds the stored records with the same content. One that was not
  *   there before is the result of the request;
+ * - `{ findEqual }`, for records without an author that colleagues add with the same content, too: the caller asks the user
+ *   whose the new one is;
  * - `{ isApplied }`, for a change of a state or of a record that colleagues edit, too: whether the change is stored.
  */
 type RetryPolicy<On extends WriteName> =
@@ -34,6 +36,7 @@ type RetryPolicy<On extends WriteName> =
   | 'delete'
   | 'manual'
   | ((sent: Input<On>) => Promise<Stored<Reply<On>>[]>)
+  | { findEqual(sent: Input<On>): Promise<Key[]> }
   | (MayBeEmpty<Reply<On>> extends true ? { isApplied(sent: Input<On>): Promise<boolean> } : never)
 
 export type RetryPolicies = { readonly [On in WriteName]?: RetryPolicy<On> }
@@ -45,4 +48,5 @@ export type AnyRetryPolicy =
   | 'delete'
   | 'manual'
   | ((sent: never) => Promise<(Found<unknown> | Key)[]>)
+  | { findEqual(sent: never): Promise<Key[]> }
   | { isApplied(sent: never): Promise<boolean> }

@@ -8,14 +8,15 @@ import { oneOfEverything } from '../../../../server/testing/one-of-everything'
 import { startForTest, type TestServer } from '../../../../server/testing/server'
 import { retryPolicyOf } from '.'
 
-/** All paths that are checked after a lost response. The server executes the request but loses the response. */
+/** All paths whose result is found after a lost response. The server executes the request but loses the response. */
 const samples = readFileSync(join(import.meta.dirname, '../../../../server/testing/paths.tsv'), 'utf8')
   .trim()
   .split('\n')
   .map((line) => line.split('\t'))
   .flatMap(([on, , sample, account]) => {
-    const isLookedUp = typeof retryPolicyOf(on as PathName) !== 'string'
-    return isLookedUp ? [{ on: on as PathName, sample: sample || '{}', account }] : []
+    const policy = retryPolicyOf(on as PathName)
+    const isFound = typeof policy === 'function' || (typeof policy === 'object' && 'isApplied' in policy)
+    return isFound ? [{ on: on as PathName, sample: sample || '{}', account }] : []
   })
 
 let server: TestServer

@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DepositEntry, DepositFields } from '@bridge/server'
+import { $dialog, isCanceled, isOutcomeUnknown } from '@/core'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
+import { skipTimers } from '@/testing/skip-timers'
+import { register } from './registered'
+
+const entry: DepositFields = {
+  type: '입금',
+  status: '완료',
+  paidAt: '2026-01-05',
+  method: '현금',
+  billingMonth: '2026-01',
+  amount: 5000,
+  memo: '',
+}
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+})
+afterEach(() => void vi.useRealTimers())
+
+/** What happens to the first request: stored without a response, or refused while a colleague enters the same. */
+test.each<[string, 'lost' | 'colleague' | 'refused', string, answer: 'ok' | 'other' | null, number, number]>([
+  ['own entry, response lost', 'lost', 'done', 'ok', 1, 1],
+  ['equal entry of a colleague', 'colleague', 'done', 'other', 2, 1],
+  ['equal entry, nobody decides', 'colleague', 'cancelled', null, 1, 1],
+  ['no equal entry', 'refused', 'unknown', 'ok', 0, 0],
+])('%s after an unknown outcome: the user says whose it is', async (_, first, end, answer, stored, asked) => {
+  const rows: DepositEntry[] = []
+  const add = (fields: DepositFields) => (rows.push({ ...fields, num: rows.length + 1 }), rows.at(-1))
+  const confirm = vi.spyOn($dialog, 'confirm').mockReset().mockResolvedValue(answer)
+  let tries = 0
+  fakeServer({
+    'GET /payment/getDeposits': () => ({ data: [...rows] }),
+    'POST /payment/registerDeposit': (input) => {
+      if (tries++) return { data: add(input) }
+      if (first !== 'refused') add(input)
+      throw first === 'lost' ? networkError() : refusal(503)
+    },
+  })
+  const result = await skipTimers(
+    register('POST /payment/registerDeposit', entry, { silent: true }).then(
+      () => 'done',
+      (error) => (isCanceled(error) ? 'cancelled' : isOutcomeUnknown(error) ? 'unknown' : 'failed'),
+    ),
+  )
+  expect([result, rows.length, confirm.mock.calls.length]).toEqual([end, stored, asked])
+})
