@@ -29,12 +29,43 @@ export async function forEachLimited<Item>(
   if (failures.length) throw failures[0]
 }
 
-/** Reads all pages of a server list; the first one gives `totalPages`. */
-export async function fetchAllPages<Page extends { totalPages?: number | null }>(
-  read: (page: number) => Promise<Page>,
-): Promise<Page[]> {
+interface Page<Row> {
+  rows: readonly Row[]
+  totalPages?: number | null
+  /** Number of rows on all pages, where the server reports it. */
+  totalItems?: number | null
+}
+const MAX_ATTEMPTS = 3
+
+/**
+ * Reads all pages of a server list. A row that is added, deleted or moved meanwhile shifts others between the pages, so that
+ * some are read twice and others never: the pages are then read again. Rows without a key are never taken for the same one.
+ */
+export async function fetchAllPages<Row>(
+  read: (page: number) => Promise<Page<Row>>,
+  keyOf: (row: Row) => string | number | false | undefined,
+): Promise<Row[]> {
   const limit = createLimiter()
-  const first = await read(1)
-  const rest = Array.from({ length: Math.max(0, (first.totalPages ?? 1) - 1) }, (_, index) => index + 2)
-  return [first, ...(await Promise.all(rest.map((page) => limit(() => read(page)))))]
+  const contentOf = ({ rows, totalPages, totalItems }: Page<Row>) =>
+    JSON.stringify([totalPages, totalItems, rows.map((row) => keyOf(row) || row)])
+  function withoutRepeats(rows: readonly Row[]): Row[] {
+    const seen = new Set<unknown>()
+    return rows.filter((row) => {
+      const key = keyOf(row)
+      return !key || (!seen.has(key) && seen.add(key))
+    })
+  }
+
+  let first = await read(1)
+  for (let attempt = 1; ; attempt++) {
+    const rest = Array.from({ length: Math.max(0, (first.totalPages ?? 1) - 1) }, (_, index) => index + 2)
+    const pages = await Promise.all(rest.map((page) => limit(() => read(page))))
+    const rows = [first, ...pages].flatMap((page) => page.rows)
+    const distinct = withoutRepeats(rows)
+    if (!pages.length) return distinct
+    const latest = await read(1)
+    if (distinct.length === rows.length && contentOf(latest) === contentOf(first)) return distinct
+    if (attempt === MAX_ATTEMPTS) return withoutRepeats([...latest.rows.filter(keyOf), ...rows])
+    first = latest
+  }
 }

@@ -31,42 +31,6 @@ const PAGE_SIZE = 100
 const newestFirst = (rows: readonly BankLogRow[]) =>
   rows.toSorted(({ TransDT: one = '' }, { TransDT: other = '' }) => (one < other ? 1 : one > other ? -1 : 0))
 
-/** Removes repeated movements. Equal ones without the bank's key stay: they may be different movements. */
-function withoutRepeats(rows: readonly BankLogRow[]): BankLogRow[] {
-  const seen = new Set<string>()
-  return rows.filter(({ TransRefKey, BankAccountNum }) => {
-    const key = `${BankAccountNum} ${TransRefKey}`
-    return !TransRefKey || (!seen.has(key) && seen.add(key))
-  })
-}
-
-interface LogPage {
-  rows: BankLogRow[]
-  totalPages?: number | null
-}
-const contentOf = ({ rows }: LogPage) => JSON.stringify(rows.map(({ Memo: _, ...row }) => row))
-
-const MAX_ATTEMPTS = 3
-/**
- * Reads the log of one account. A movement that arrives meanwhile shifts the rows between the pages, so that some are read
- * twice and others never: the pages are then read again.
- */
-async function readAccountLog(
-  first: LogPage,
-  read: (page: number) => Promise<LogPage>,
-): Promise<BankLogRow[]> {
-  for (let attempt = 1; ; attempt++) {
-    const pages = await fetchAllPages(async (page) => (page === 1 ? first : read(page)))
-    const rows = pages.flatMap((page) => page.rows)
-    if (pages.length < 2) return rows
-    const latest = await read(1)
-    if (contentOf(latest) === contentOf(first)) return rows
-    if (attempt === MAX_ATTEMPTS)
-      return withoutRepeats([...latest.rows.filter(({ TransRefKey }) => TransRefKey), ...rows])
-    first = latest
-  }
-}
-
 /**
  * Everything that has moved on these accounts from one day to another, the newest first. `show` gets the newest page of each
  * while the others are on their way. Without a start it is all that the service collects of an account, or the month where it
@@ -78,7 +42,7 @@ export async function readBankLog(
   options: AskOptions = {},
   show?: (newest: readonly BankLogRow[]) => void,
 ): Promise<BankLogRow[]> {
-  const newest: BankLogRow[][] = []
+  const newest = new Map<string, BankLogRow[]>()
   const logs = await Promise.all(
     accounts.map(async ({ account_no: bankAccountNum, start_dt }) => {
       const from = [dayOf(start_dt), start].sort()[1] || monthStart(end)
@@ -95,11 +59,14 @@ export async function readBankLog(
           ...row,
           BankAccountNum: row.BankAccountNum || bankAccountNum,
         }))
+        if (currentPage === 1 && !newest.has(bankAccountNum)) {
+          newest.set(bankAccountNum, rows)
+          if (newest.size === accounts.length) show?.(newestFirst([...newest.values()].flat()))
+        }
         return { rows, totalPages: maxPageNum }
       }
-      const first = await read(1)
-      if (newest.push(first.rows) === accounts.length) show?.(newestFirst(newest.flat()))
-      return readAccountLog(first, read)
+      // Equal movements without the bank's key may be different ones.
+      return fetchAllPages(read, ({ TransRefKey }) => TransRefKey)
     }),
   )
   return newestFirst(logs.flat())

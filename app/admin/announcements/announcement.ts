@@ -103,10 +103,12 @@ export function fileSizeText(bytes: number): string {
 }
 
 /** All announcements as they are stored now. */
-export async function readAnnouncements(request: object): Promise<Announcement[]> {
-  const pages = await fetchAllPages(async (page) => {
-    const { data } = await ask('GET /announcements', { page, limit: 100 }, request)
-    return { rows: data.announcements, totalPages: data.pagination?.totalPages }
-  })
-  return pages.flatMap(({ rows }) => rows)
-}
+export const readAnnouncements = (request: object): Promise<Announcement[]> =>
+  fetchAllPages(
+    async (page) => {
+      const { announcements, pagination } = (await ask('GET /announcements', { page, limit: 100 }, request))
+        .data
+      return { rows: announcements, totalPages: pagination?.totalPages, totalItems: pagination?.total }
+    },
+    ({ id }) => id,
+  )

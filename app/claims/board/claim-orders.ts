@@ -102,8 +102,8 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     state.isLoading = !orders.length
     for (const id of changed ?? []) due.add(id)
     const claims: Promise<unknown>[] = (changed ?? []).map((id) => readClaims(id, signal))
-    /** Read a moment ago. */
-    const fresh = new Set<number>()
+    /** Orders of the pages read so far; some pages are read again. */
+    const seen = new Set<number>(changed)
     try {
       if (unrecordedClaims().length) await recordWaiting()
       const readPage = async (page: number, contentsSize: number) => {
@@ -123,8 +123,11 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         }
         const reply = await ask('POST /getRentalList', { params }, { silent: true, signal })
         signal.throwIfAborted()
-        const ids = reply.rentals.map(({ num }) => num).filter((id) => !changed?.includes(id))
-        for (const id of ids) if (!changed || !known.has(id)) due.add(id)
+        const ids = reply.rentals.map(({ num }) => num).filter((id) => !seen.has(id))
+        for (const id of ids) {
+          seen.add(id)
+          if (!changed || !known.has(id)) due.add(id)
+        }
         return { reply, ids }
       }
       if (!orders.length) {
@@ -139,23 +142,19 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         // They are drawn before hundreds of answers arrive.
         await new Promise((drawn) => setTimeout(drawn, DRAWN_MS))
         signal.throwIfAborted()
-        for (const id of ids) fresh.add(id)
       }
       stand()
-      const pages = await fetchAllPages(async (page) => {
+      const readWhole = async (page: number) => {
         const { reply, ids } = await readPage(page, 100)
-        for (const id of fresh) due.delete(id)
         if (orders.length < reply.rentals.length) {
           orders = reply.rentals
           show()
         }
         claims.push(...ids.filter((id) => due.has(id)).map((id) => readClaims(id, signal)))
-        return reply
-      })
-      // An order that came in meanwhile has pushed another one onto two pages.
-      orders = [
-        ...new Map(pages.flatMap(({ rentals }) => rentals).map((order) => [order.num, order])).values(),
-      ]
+        const { rentals: rows, totalPages, totalItems } = reply
+        return { rows, totalPages, totalItems }
+      }
+      orders = await fetchAllPages(readWhole, ({ num }) => num)
       // One that is gone is neither waited for nor missed.
       const listed = new Set(orders.map(({ num }) => num))
       for (const ids of [due, failed]) for (const id of ids) if (!listed.has(id)) ids.delete(id)

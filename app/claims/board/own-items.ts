@@ -4,9 +4,12 @@ import { ask, fetchAllPages } from '@/core'
 const ANY = { search: '', stockSt: 0, status: '', subcategory: '', location: '', company: '' } as const
 
 /** The items of a category in the company's own stock. */
-export async function readOwnItems(category: string, signal: AbortSignal): Promise<ListedItem[]> {
-  const pages = await fetchAllPages((page) =>
-    ask('POST /getProducts', { page, category, ...ANY }, { silent: true, signal }),
+export const readOwnItems = (category: string, signal: AbortSignal): Promise<ListedItem[]> =>
+  fetchAllPages(
+    async (page) => {
+      const wanted = { page, category, ...ANY }
+      const { contentsList, ...totals } = await ask('POST /getProducts', wanted, { silent: true, signal })
+      return { rows: contentsList, ...totals }
+    },
+    ({ num }) => num,
   )
-  return pages.flatMap(({ contentsList }) => contentsList)
-}

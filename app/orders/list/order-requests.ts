@@ -1,5 +1,5 @@
 import type { OrderQuery, Reply } from '@bridge/server'
-import { ask, type AskOptions } from '@/core'
+import { ask, fetchAllPages, type AskOptions } from '@/core'
 import type { DateSpan } from '@/core/date-text'
 import type { OrderKind } from '../shared/order-kind'
 import {
@@ -27,31 +27,22 @@ export function rangeQuery(range: DateSpan): { sdate: string; edate: string } {
 
 type OrderPage = Reply<'GET /orders'>
 
-/** When a whole range is read: rows of a request, and how many requests run side by side. */
 const WHOLE_RANGE_PAGE = 100
-const PAGES_AT_ONCE = 6
 
-/** Every order that a query finds, each once, in the list's order. `onFirstPage` hears the first answer. */
+/** Every order that a query finds, each once, in the list's order. `onFirstPage` hears the newest answer for the first page. */
 export async function readAllOrders(
   query: OrderQuery,
   options: AskOptions & { onFirstPage?: (page: OrderPage) => void } = {},
 ): Promise<OrderListRow[]> {
   const { onFirstPage, ...request } = options
-  const readPage = (page: number) =>
-    ask('GET /orders', { ...query, contentsSize: WHOLE_RANGE_PAGE, page }, request)
-  const first = await readPage(1)
-  onFirstPage?.(first)
-  const orders = [...first.orders]
-  let total = first.totalPages ?? 1
-  for (let page = 2; page <= total; page += PAGES_AT_ONCE) {
-    const batch = Array.from({ length: Math.min(PAGES_AT_ONCE, total - page + 1) }, (_, index) =>
-      readPage(page + index),
-    )
-    for (const { orders: more, totalPages } of await Promise.all(batch)) {
-      orders.push(...more)
-      total = totalPages ?? total
-    }
-  }
+  const orders = await fetchAllPages(
+    async (page) => {
+      const reply = await ask('GET /orders', { ...query, contentsSize: WHOLE_RANGE_PAGE, page }, request)
+      if (page === 1) onFirstPage?.(reply)
+      return { rows: reply.orders, totalPages: reply.totalPages, totalItems: reply.totalOrders }
+    },
+    ({ num }) => num,
+  )
   return toOrderRows(orders)
 }
 

@@ -16,14 +16,15 @@ async function readApprovals({ start, end }: DateSpan, request: object): Promise
   const id = (await readBankService(request))?.id ?? ''
   const span = { startDate: digitsOf(start), endDate: digitsOf(end) }
   const manner = { cardNum: ALL_CARDS, countPerPage: 100, orderDirection: 2 } as const
-  const pages = await fetchAllPages(async (currentPage) => {
+  const readPage = async (currentPage: number) => {
     const question = { id, ...span, ...manner, currentPage }
     const { data } = await ask('POST /barobill/GetPeriodCardApprovalLog', question, request)
-    if (Array.isArray(data)) return { rows: data }
+    if (Array.isArray(data)) return { rows: transformCardBackendData(data) }
     const { approvals, maxPageNum } = { ...data, ...data?.data }
-    return { rows: approvals ?? [], totalPages: maxPageNum }
-  })
-  return transformCardBackendData(pages.flatMap((page) => page.rows))
+    return { rows: transformCardBackendData(approvals ?? []), totalPages: maxPageNum }
+  }
+  // A purchase and its cancellation can have one approval number.
+  return fetchAllPages(readPage, ({ useKey, approvalNumber }) => useKey !== approvalNumber && useKey)
 }
 
 /** What was paid with the company's cards in a period. Nothing is read before somebody asks for it. */

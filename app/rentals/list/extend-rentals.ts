@@ -25,9 +25,6 @@ const SOON_DAYS = 3
 /** The same day of the next month; one that the month does not have runs on into the month after. */
 export const nextEnd = (end: string): string => addDays(periodEnd(end, 1), 1)
 
-const endsSoon = ({ rental_end }: RentalListRow, today: string) =>
-  !rental_end || dayOf(rental_end) <= addDays(today, SOON_DAYS)
-
 /** Delivery states of what is no longer with the patient: collected, cancelled. */
 const OVER = [4, 6]
 /** The rental goes on, and its time has ended or will within days. */
@@ -35,7 +32,7 @@ export const isDue = (row: RentalListRow, today: string): boolean =>
   !row.rental_status &&
   !OVER.includes(Number(row.delivery_status)) &&
   Boolean(row.rental_end) &&
-  endsSoon(row, today)
+  dayOf(row.rental_end) <= addDays(today, SOON_DAYS)
 
 const silent = { silent: true }
 const readEnd = async (id: number) =>
@@ -114,8 +111,7 @@ export async function askAboutOverruns(overruns: readonly Overrun[]): Promise<vo
 /** Asks which rentals of a list are extended by a month, and extends them; true when something was sent. */
 export async function extendRentals(list: RentalListState, label: string): Promise<boolean> {
   const today = todayInKorea()
-  const ending = await list.readByEnd((row) => endsSoon(row, today))
-  const due = ending.filter((row) => isDue(row, today))
+  const due = (await list.readByEnd()).filter((row) => isDue(row, today))
   const { start, end } = extensionRange(list.range, today)
   const range = `조회 기간 ${start} ~ ${end}의 대여에서 찾았습니다.`
   if (!due.length) {

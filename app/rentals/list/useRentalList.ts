@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { RentalListRow } from '@bridge/server'
-import { ask, companyKey, todayInKorea } from '@/core'
+import { ask, companyKey, fetchAllPages, todayInKorea } from '@/core'
 import { presetSpan, type DateSpan } from '@/core/date-text'
 import { useDateRange } from '@/core/today'
 import { useList } from '@/shell/ui'
@@ -40,18 +40,20 @@ export function useRentalList(
     },
   })
 
-  /** The rentals that end first, as long as `isWanted`, from all pages and with those left over from last month. */
-  async function readByEnd(isWanted: (row: RentalListRow) => boolean): Promise<RentalListRow[]> {
-    const found: RentalListRow[] = []
+  /** All rentals of the list, those that end first in front, with those left over from last month. */
+  function readByEnd(): Promise<RentalListRow[]> {
     const sort = { key: 'rental_end', dir: 'asc' } as const
-    for (let page = 1; ; page++) {
-      const wanted = { search: list.search, state: list.filter.state, sort, page, size: 100 }
-      const query = rentalQuery(kind, wanted, extensionRange(range.value, todayInKorea()))
-      const params = { ...query, companykey: companyKey(), skipCount: false }
-      const { rentals, totalPages } = await ask('POST /getRentalList', { params })
-      found.push(...rentals.filter(isWanted))
-      if (page >= (totalPages ?? 1) || !rentals.length || !isWanted(rentals.at(-1)!)) return found
-    }
+    const all = { search: list.search, state: list.filter.state, sort, size: 100 }
+    const days = extensionRange(range.value, todayInKorea())
+    return fetchAllPages(
+      async (page) => {
+        const query = rentalQuery(kind, { ...all, page }, days)
+        const params = { ...query, companykey: companyKey(), skipCount: false }
+        const { rentals, ...totals } = await ask('POST /getRentalList', { params })
+        return { rows: rentals, ...totals }
+      },
+      ({ num }) => num,
+    )
   }
 
   const snapshot = (): KeptRentalList => ({

@@ -14,13 +14,17 @@ export function useStockItems(categories: Query<ProductCategory[]>) {
       const inTurn = createLimiter()
       async function readPage(category: string, page: number) {
         const wanted = { page, category, status: 0 }
-        const { contentsList, totalPages } = await inTurn(() => ask('POST /getProducts', wanted, request))
+        const { contentsList, ...totals } = await inTurn(() => ask('POST /getProducts', wanted, request))
         for (const item of contentsList) items.set(item.num, item)
         show([...items.values()])
-        return { totalPages: totalPages ?? 1 }
+        return { rows: contentsList, ...totals }
       }
-      await Promise.all(categoryList().map(({ name }) => fetchAllPages((page) => readPage(name, page))))
-      return [...items.values()]
+      const readAll = ({ name }: ProductCategory) =>
+        fetchAllPages(
+          (page) => readPage(name, page),
+          ({ num }) => num,
+        )
+      return (await Promise.all(categoryList().map(readAll))).flat()
     },
     where({ name0, name1 }, { category, below }) {
       const chosen = findCategory(categoryList(), category)
