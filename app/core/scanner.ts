@@ -42,6 +42,21 @@ function isEditable(target: EventTarget | null): boolean {
 /** Longest time between two characters of a scanner. Fast typists need twice as long. */
 const MAX_SCANNER_GAP_MS = 50
 
+const MIN_SCAN_LENGTH = 6
+
+/** Characters that followed each other at a scanner's speed. */
+const quickKeys = { count: 0, last: -Infinity }
+function countQuickKeys({ key, timeStamp }: KeyboardEvent) {
+  if (key.length > 1 && key !== 'Process') return
+  quickKeys.count = timeStamp - quickKeys.last <= MAX_SCANNER_GAP_MS ? quickKeys.count + 1 : 1
+  quickKeys.last = timeStamp
+}
+if (typeof document !== 'undefined') document.addEventListener('keydown', countQuickKeys, true)
+
+/** Whether a scanner sent this Enter, as the end of a code. */
+export const endsScan = ({ timeStamp }: KeyboardEvent) =>
+  quickKeys.count >= MIN_SCAN_LENGTH && timeStamp - quickKeys.last <= MAX_SCANNER_GAP_MS
+
 /** Characters typed into a field. `held`: its value before; `quick`: number of characters at a scanner's speed. */
 interface Burst {
   field: HTMLInputElement | HTMLTextAreaElement
@@ -145,7 +160,7 @@ function push(settings: Required<ScannerSettings> | null): () => void {
 export const barcodeScannerDetector = {
   attach: (settings: ScannerSettings): (() => void) =>
     push({
-      minLength: 6,
+      minLength: MIN_SCAN_LENGTH,
       maxMsPerCharacter: 50,
       quietMs: 100,
       endKeys: ['Enter'],

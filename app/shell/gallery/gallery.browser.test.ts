@@ -191,3 +191,39 @@ test('all texts of the shared components have enough contrast', async () => {
   }
   expect(faint).toEqual([])
 })
+
+test('buttons and rows of a group are one tab stop, and arrow keys move between them', async () => {
+  await page.goto(`${origin}/gallery?section=controls`)
+  await page.evaluate(() => {
+    const row = (name: string) =>
+      `<tr tabindex="0"><td>${name}<td><button>${name}1</button><button>${name}2</button></tr>`
+    document.body.innerHTML = `<input value="before">
+      <div data-arrows><button>a</button><button aria-pressed="true">b</button><input value="field"><button>c</button></div>
+      <table data-arrows><tbody>${row('x')}${row('y')}</tbody></table><input value="after">`
+  })
+  const focused = () =>
+    page.evaluate(() => {
+      const at = document.activeElement as HTMLInputElement
+      return at.value || at.querySelector('td')?.innerText || at.innerText
+    })
+  await page.focus('[value=before]')
+  for (const [key, place] of [
+    ['Tab', 'b'],
+    ['ArrowLeft', 'a'],
+    ['Tab', 'field'],
+    ['Tab', 'c'],
+    ['Tab', 'x'],
+    ['ArrowDown', 'y'],
+    ['ArrowRight', 'y1'],
+    ['ArrowUp', 'x1'],
+    ['ArrowRight', 'x2'],
+    ['Tab', 'after'],
+    ['Shift+Tab', 'x2'],
+    ['Shift+Tab', 'c'],
+    ['Shift+Tab', 'field'],
+    ['Shift+Tab', 'b'],
+  ]) {
+    await page.keyboard.press(key)
+    expect(await focused(), key).toBe(place)
+  }
+})

@@ -1,36 +1,4 @@
-const focusable =
-  'a[href], button:not(:disabled), input:not(:disabled):not([type="hidden"]), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
-
-export function focusableIn(container: Element): HTMLElement[] {
-  return [...container.querySelectorAll<HTMLElement>(focusable)].filter(
-    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
-  )
-}
-
-/** Keeps the Tab key inside a container. */
-export function trapTab(event: KeyboardEvent, container: HTMLElement) {
-  if (event.defaultPrevented) return
-  const elements = focusableIn(container)
-  const first = elements[0]
-  const last = elements[elements.length - 1]
-  if (!first) return event.preventDefault()
-  const at = document.activeElement
-  if (event.shiftKey ? at === first || at === container : at === last) {
-    event.preventDefault()
-    ;(event.shiftKey ? last : first).focus()
-  }
-}
-
-/** Moves the focus as the Tab key would. */
-export function focusNextField(field: HTMLElement, back: boolean) {
-  const elements = focusableIn(frameOf(field))
-  const next = elements.at((elements.indexOf(field) + (back ? -1 : 1)) % elements.length)
-  next?.focus()
-  if (next instanceof HTMLInputElement) next.select()
-}
-
-/** The frame around an element, or the body. */
-export const frameOf = (element: Element): Element => element.closest('[data-layer]') ?? document.body
+import { focusableIn, isFocusable } from './tab-stops'
 
 export interface FocusMemory {
   element: HTMLElement | null
@@ -80,7 +48,7 @@ export function focusFirstError(): boolean {
   const at = document.activeElement as HTMLInputElement | null
   const fault = (at?.form ?? topFrame() ?? document).querySelector('.invalid, [aria-invalid=true]')
   if (!fault) return false
-  const control = fault.matches(focusable) ? (fault as HTMLElement) : focusableIn(fault)[0]
+  const control = isFocusable(fault) ? (fault as HTMLElement) : focusableIn(fault)[0]
   control?.focus()
   fault.scrollIntoView?.({ block: 'nearest' })
   return true

@@ -1,5 +1,5 @@
 import { nextTick } from 'vue'
-import { frameOf } from './focus'
+import { frameOf } from './tab-stops'
 
 /** The closest match around an element, within its frame. */
 function nearest(element: Element, wanted: string): HTMLElement | null {
