@@ -11,10 +11,7 @@ export const confirmCard = new ConfirmCard({
   messageBox: (box, signal) => platform().messageBox(box, signal),
 })
 
-/**
- * Asks through a card in the main window, or by a message box where there is no page to show it. The signal takes the
- * question back.
- */
+/** Asks in the main window, or in a message box if the page can't show the question. The signal withdraws it. */
 export const askUser = (question: ConfirmCardRequest, signal?: AbortSignal) =>
   confirmCard.ask(question, signal)
 

@@ -1,10 +1,10 @@
 const listeners = new Set<(id: string) => void>()
 let current = 'UNKNOWN'
 
-/** The company key that the page last handed over; "UNKNOWN" until then. */
+/** Key of the company the user works for; "UNKNOWN" until the page reports one. */
 export const branchId = () => current
 
-/** An empty id changes nothing. */
+/** Ignores an empty id. */
 export function setBranchId(id: unknown) {
   const text = String(id ?? '').trim()
   if (!text) return
@@ -12,7 +12,7 @@ export function setBranchId(id: unknown) {
   if (text !== 'UNKNOWN') for (const listener of listeners) listener(text)
 }
 
-/** Hears every real id that the page hands over. */
+/** Called for every reported id except "UNKNOWN". */
 export function onBranchId(listener: (id: string) => void) {
   listeners.add(listener)
   return () => void listeners.delete(listener)

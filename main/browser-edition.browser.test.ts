@@ -16,7 +16,7 @@ const children: ChildProcess[] = []
 
 beforeAll(async () => {
   await build(['page', 'host', 'server'])
-  // Somebody else on this machine may have the usual place already.
+  // The default port may be in use.
   occupied.on('error', () => {}).listen(8080, '127.0.0.1')
 })
 afterAll(async () => {
@@ -38,7 +38,7 @@ function start() {
   return started
 }
 
-test('it finds a free place, works alone on its data, and shows no demonstration for a server that is named wrongly', async () => {
+test('finds a free port, allows one instance per data folder, and does not become a demo if the server setting is invalid', async () => {
   const first = start()
   const address = await eventually(() => /http:\S+/.exec(first.said)?.[0], 'the address', 180_000)
   const settings = await (await fetch(`${address}/settings.js`)).text()

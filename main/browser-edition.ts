@@ -7,13 +7,13 @@ import { pageFiles } from './platform/page-files'
 import { checkSettings, pageSettings } from './settings'
 import { isOnlyInstance } from './single-instance'
 
-/** Serves the page to any browser, for machines without a display. The page talks to the central server by itself. */
+/** Serves the page to any browser, for machines without a display. The page calls the central server directly. */
 const server = createServer(async ({ url = '/', headers }, response) => {
   const { hostname } = new URL(`http://${headers.host ?? 'localhost'}`)
   const files = pageFiles(join(appFolder(), 'dist/page'), async () => {
     await serverReady()
     const origin = new URL(serverOrigin())
-    // A mock on this machine answers under the name by which the browser knows the machine.
+    // The mock server runs on this machine: use the host name by which the browser knows it.
     if (origin.hostname === '127.0.0.1') origin.hostname = hostname
     return pageSettings(origin.origin)
   })

@@ -5,7 +5,7 @@ import { log } from './log'
 import { appFolder, isDevelopment, userData } from './paths'
 import { settings } from './settings'
 
-/** The mock may take a while at its first start, when it writes its demonstration records. */
+/** The first start takes longer, because the mock server writes its demo records. */
 const START_TIMEOUT = 60_000
 
 let child: ChildProcess | null = null
@@ -19,13 +19,13 @@ const configuredOrigin = () =>
 /** Origin of the central server, without "/api". */
 export const serverOrigin = () => configuredOrigin() || mockUrl || 'http://127.0.0.1:3000'
 
-/** Base of every request to the central server; it ends in "/api". */
+/** Base URL of all requests to the central server; ends with "/api". */
 export const apiBase = () => serverOrigin() + '/api'
 
-/** Settles when it is known where the server will answer: the page need not wait until it does. */
+/** Resolves when the server's URL is known. The page can load before the server responds. */
 export const serverUrlKnown = () => urlKnown
 
-/** Settles when the mock answers requests; at once where a real server is set up. */
+/** Resolves when the mock server responds, or at once if a real server is configured. */
 export const serverReady = () => ready
 
 function start(port: number): Promise<void> {
@@ -43,7 +43,7 @@ function start(port: number): Promise<void> {
       resolve()
       if (child !== server) return
       log.error('Server', `대체 서버가 종료되었습니다 (${code}).`)
-      // The page knows the address by now, so the next one has to stand in the same place.
+      // The page keeps using the URL, so the next server needs the same port.
       if (mockUrl)
         setTimeout(() => child === server && void start(Number(new URL(mockUrl).port)), 1000).unref()
     })
@@ -60,13 +60,10 @@ function freePort(): Promise<number> {
   })
 }
 
-/**
- * Starts the mock server beside the program, unless a setting names the real one. `after` lets what the user waits
- * for come first; the server's place is known at once.
- */
+/** Starts the mock server when `after` has settled, unless a real one is configured. Its URL is known before. */
 export function startMockServer(after: Promise<unknown> = Promise.resolve()) {
   if (configuredOrigin()) return
-  // The page knows the address of an earlier one by now.
+  // After a restart the page still uses the earlier URL.
   const port = mockUrl ? Promise.resolve(Number(new URL(mockUrl).port)) : freePort()
   urlKnown = port.then((number) => void (mockUrl = `http://127.0.0.1:${number}`))
   ready = Promise.all([port, after.catch(() => {})]).then(([number]) => start(number))

@@ -8,7 +8,7 @@ type RequestHandler<C extends RequestChannel> = (
 ) => Reply<C> | Promise<Reply<C>>
 type MessageHandler<C extends MessageChannel> = (...args: Parameters<Messages[C]>) => void | Promise<void>
 
-/** Throw this in a handler where the page's call must reject; any other error is answered as a failure record. */
+/** Thrown in a handler, it rejects the page's call. Other errors become `{ success: false, error }`. */
 export class RejectedCall extends Error {}
 
 type Handler = (...args: unknown[]) => unknown
@@ -16,17 +16,17 @@ const requests = new Map<string, Handler>()
 const messages = new Map<string, Handler>()
 let sendToPage: ((event: EventChannel, payload: unknown) => void) | null = null
 
-/** Answers a request of the page. What the handler throws reaches the page as `{success: false, error}`. */
+/** Registers the handler of a request. */
 export function handle<C extends RequestChannel>(channel: C, handler: RequestHandler<C>) {
   requests.set(channel, handler as Handler)
 }
 
-/** Receives a message of the page that gets no answer. */
+/** Registers the handler of a message, which has no response. */
 export function listen<C extends MessageChannel>(channel: C, handler: MessageHandler<C>) {
   messages.set(channel, handler as Handler)
 }
 
-/** Tells the page; without a living page nothing happens. */
+/** Sends an event to the page. Does nothing if there is no page. */
 export function send<E extends EventChannel>(
   event: E,
   ...payload: Events[E] extends undefined ? [] : [Events[E]]
@@ -37,26 +37,26 @@ export function send<E extends EventChannel>(
 let loadedAt = 0
 const pageListeners = new Set<(connected: boolean) => void>()
 
-/** Hears of every page that is loaded, and of its end. */
+/** Called when a page has loaded, and when it ends. */
 export const onPageConnection = (listener: (connected: boolean) => void) => void pageListeners.add(listener)
 
-/** The main window hands over the road to its page after every load, and takes it away when the page ends. */
-export function connectPage(road: typeof sendToPage) {
-  sendToPage = road
-  loadedAt = road ? Date.now() : 0
-  for (const listener of pageListeners) listener(road !== null)
+/** The main window calls this after every load, and with null when the page ends. */
+export function connectPage(send: typeof sendToPage) {
+  sendToPage = send
+  loadedAt = send ? Date.now() : 0
+  for (const listener of pageListeners) listener(send !== null)
 }
 
-/** When the present page was loaded; 0 while there is none. */
+/** Load time of the current page, or 0 if there is none. */
 export const pageLoadedAt = () => loadedAt
 
 export const registeredChannels = () => [...requests.keys(), ...messages.keys()]
 
 let resolveFirstCall = () => {}
-/** Settles when a page asks for something the first time: its scripts run, so the program has come up. */
+/** Resolves with the first request of a page: its scripts run, so the program has started successfully. */
 export const firstCall = new Promise<void>((resolve) => (resolveFirstCall = resolve))
 
-/** A call that arrived from the main window's top frame. Rejects only for unknown channels and `RejectedCall`. */
+/** Runs the handler of a request. Rejects only for unknown channels and `RejectedCall`. */
 export async function answer(channel: string, args: unknown[]): Promise<unknown> {
   resolveFirstCall()
   const handler = requests.get(channel)

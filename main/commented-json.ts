@@ -1,4 +1,4 @@
-/** A text that is no JSON; `line` is where reading it came to an end. */
+/** `line` is where the parser stopped. */
 class JsonError extends Error {
   constructor(readonly line: number) {
     super(`${line}번째 줄을 읽을 수 없습니다. 쉼표, 따옴표, 괄호가 맞는지 확인해 주세요.`)
@@ -9,8 +9,8 @@ const SKIPPED = /(?:\s|\/\/[^\n]*|\/\*[^]*?\*\/)*/y
 const TOKEN = /"(?:[^"\\\n]|\\.)*"|[{}[\],:]|[-+.\w]+|$/y
 
 /**
- * Reads JSON that may hold comments and trailing commas, as people write it by hand. `lineOf` names the line of a value
- * by its path, such as "chat.supportKey"; `repeated` are the paths that the text gives twice, where the last one holds.
+ * Parses JSON with comments and trailing commas. `lineOf("chat.supportKey")` returns the line of that value. `repeated`
+ * lists the paths of duplicate keys; their last value counts.
  */
 export function parseCommentedJson(text: string) {
   const lines = new Map<string, number>()
@@ -37,7 +37,7 @@ export function parseCommentedJson(text: string) {
       throw new JsonError(line)
     }
   }
-  /** The parts between two brackets, with a comma after each but the last. */
+  /** Reads the items up to the closing bracket. */
   function readItems(close: string, read: () => void) {
     for (next(); token !== close; next()) {
       read()

@@ -5,7 +5,7 @@ import { ConfirmCard, PAGE_TIMEOUT } from './confirm-card'
 const QUIT = { buttons: ['종료', '취소'], defaultId: 1, cancelId: 1, message: '종료?' } as ConfirmCardRequest
 const UPDATE = { ...QUIT, buttons: ['지금 업데이트', '나중에'], message: '업데이트?' }
 
-/** A page that shows cards, and message boxes that are answered by hand. */
+/** A page that shows cards, and message boxes that the test answers. */
 function setUp() {
   const state = { alive: true, visible: true, responds: true, shown: 0 }
   const boxes: { message: string; choose(response: number): void }[] = []
@@ -25,7 +25,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('the page takes the question and answers', async () => {
+test('the page shows the question and returns the answer', async () => {
   const { card, boxes } = setUp()
   const answer = card.ask(QUIT)
   expect(card.pull()).toEqual(QUIT)
@@ -37,7 +37,7 @@ test('the page takes the question and answers', async () => {
 })
 
 test.each([['0'], [null], [undefined], [7], [-1], [NaN]])(
-  '%s is no button: the cancel button counts',
+  '%s is not a button: the answer is the cancel button',
   async (index) => {
     const { card } = setUp()
     const answer = card.ask(QUIT)
@@ -47,7 +47,7 @@ test.each([['0'], [null], [undefined], [7], [-1], [NaN]])(
   },
 )
 
-test('a page that does not take the question is too late for it', async () => {
+test('if the page does not fetch the question in time, a message box asks', async () => {
   const { card, boxes } = setUp()
   const answer = card.ask(QUIT)
   vi.advanceTimersByTime(PAGE_TIMEOUT)
@@ -57,7 +57,7 @@ test('a page that does not take the question is too late for it', async () => {
   expect(await answer).toEqual({ response: 0 })
 })
 
-test('a question that nobody needs any more is taken back, shown or not', async () => {
+test('the signal withdraws a question, shown or queued', async () => {
   const { card, state, boxes } = setUp()
   const [shown, waiting] = [new AbortController(), new AbortController()]
   const answers = [card.ask(QUIT, shown.signal), card.ask(UPDATE, waiting.signal)]
@@ -77,7 +77,7 @@ test('a hidden window shows no card', () => {
   expect([state.shown, boxes.length]).toEqual([0, 1])
 })
 
-test('equal questions share one answer, a different one waits for its turn', async () => {
+test('equal questions share one answer, different ones are queued', async () => {
   const { card, state } = setUp()
   const [first, again, other] = [card.ask(QUIT), card.ask({ ...QUIT }), card.ask(UPDATE)]
   expect(card.pull()).toEqual(QUIT)
@@ -89,7 +89,7 @@ test('equal questions share one answer, a different one waits for its turn', asy
   expect(await other).toEqual({ response: 0 })
 })
 
-test('a card that went with its page is shown again, or asked by a box where no page is left', async () => {
+test('the card is shown again after a reload; without a page a message box asks', async () => {
   const { card, boxes, state } = setUp()
   const answer = card.ask(QUIT)
   card.pull()
@@ -102,7 +102,7 @@ test('a card that went with its page is shown again, or asked by a box where no 
   expect(await answer).toEqual({ response: 0 })
 })
 
-test('a page that froze under its card leaves the second request to a box', async () => {
+test('if the page froze with the card, a second request opens a message box', async () => {
   const { card, boxes, state } = setUp()
   void card.ask(QUIT)
   card.pull()

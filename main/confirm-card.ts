@@ -14,25 +14,25 @@ interface Question {
   request: ConfirmCardRequest
   answer: Promise<{ response: number }>
   finish(answer: { response: number }): void
-  /** asked: the page has not taken it yet; taken: the card is on the screen; box: a message box asks instead. */
-  state: 'queued' | 'asked' | 'taken' | 'box'
-  /** Aborted when nobody needs the answer any more. */
+  /** offered: the page has not fetched the question yet; card and box: where the question is shown. */
+  state: 'queued' | 'offered' | 'card' | 'box'
+  /** Withdraws the question. */
   signal?: AbortSignal
   fallback?: NodeJS.Timeout
 }
 
-/** How long the page may take to pick a question up. */
+/** Time the page has to fetch a question. */
 export const PAGE_TIMEOUT = 3000
 
-/** Asks the user through a card in the main window, or through a message box where the page cannot show it. */
+/** Asks the user with a card in the main window, or with a message box if the page can't show it. */
 export class ConfirmCard {
   private questions: Question[] = []
 
   constructor(private app: App) {}
 
   /**
-   * One question at a time: an equal one shares the answer of the open one, a different one waits for its turn. With the
-   * signal it is taken back, as if it had been cancelled.
+   * Shows one question at a time. Equal questions share one answer; different ones wait in a queue. The signal withdraws
+   * the question and returns the cancel button.
    */
   ask(request: ConfirmCardRequest, signal?: AbortSignal): Promise<{ response: number }> {
     if (signal?.aborted) return Promise.resolve({ response: request.cancelId })
@@ -51,19 +51,19 @@ export class ConfirmCard {
     return answer
   }
 
-  /** The page froze: a question that it shows is asked by a box. False when nothing is asked. */
+  /** Moves a question from the frozen page to a message box. Returns false if there is no question. */
   handleFrozenPage(): boolean {
     const open = this.questions[0]
-    if (open?.state === 'taken') this.askInMessageBox(open)
+    if (open?.state === 'card') this.askInMessageBox(open)
     return open !== undefined
   }
 
-  /** The page takes the question; null when none waits. */
+  /** The page fetches the question; null if there is none. */
   pull(): ConfirmCardRequest | null {
     const open = this.questions[0]
     if (!open || open.state === 'box') return null
     clearTimeout(open.fallback)
-    open.state = 'taken'
+    open.state = 'card'
     return open.request
   }
 
@@ -74,7 +74,7 @@ export class ConfirmCard {
     this.finish(open, valid ? index : open.request.cancelId)
   }
 
-  /** The page was loaded anew, crashed or is gone: a card that it showed went with it. */
+  /** Shows the question again after the page was reloaded, crashed or closed. */
   handlePageChange() {
     const open = this.questions[0]
     if (open && open.state !== 'box') this.present(open)
@@ -84,7 +84,7 @@ export class ConfirmCard {
     clearTimeout(question.fallback)
     const window = this.app.window()
     if (!window?.alive || !window.visible) return this.askInMessageBox(question)
-    question.state = 'asked'
+    question.state = 'offered'
     question.fallback = setTimeout(() => {
       log.warn('ConfirmCard', '카드가 응답하지 않아 기본 대화상자로 되돌립니다.')
       this.askInMessageBox(question)
@@ -102,9 +102,9 @@ export class ConfirmCard {
       .then((answer) => this.finish(question, answer.response))
   }
 
-  /** Asked again while the card is on the screen: a page that froze under it can't be answered any more. */
+  /** If the page froze while it showed the card, its buttons don't work. */
   private async replaceFrozenCard(question: Question) {
-    if (question.state === 'taken' && !(await this.app.pageResponds())) this.handleFrozenPage()
+    if (question.state === 'card' && !(await this.app.pageResponds())) this.handleFrozenPage()
   }
 
   private withdraw(question: Question) {
@@ -112,9 +112,9 @@ export class ConfirmCard {
       this.questions = this.questions.filter((one) => one !== question)
       return question.finish({ response: question.request.cancelId })
     }
-    const isShown = question.state === 'taken'
+    const isShown = question.state === 'card'
     this.finish(question, question.request.cancelId)
-    // The page looks again, finds no question and closes its card.
+    // The page fetches again, gets no question and closes its card.
     if (isShown && !this.questions.length) this.app.showCard()
   }
 

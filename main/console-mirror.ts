@@ -5,21 +5,21 @@ import { isNoise, withoutSecrets } from './log'
 
 let sending = false
 
-/** Shows a line in the console of the page's developer tools. */
+/** Writes a line to the console of the page's developer tools. */
 export function sendLogLine(level: ConsoleLogEntry['level'], message: string, data: unknown = null) {
-  // Sending may itself write a line, which must not be sent again.
+  // Sending may itself log a line, which must not be sent again.
   if (sending) return
   sending = true
   try {
     send('console-log', { level, message, data, timestamp: new Date().toISOString() })
   } catch {
-    // The line stands on the host's own console.
+    // The line is on the host's own console.
   } finally {
     sending = false
   }
 }
 
-/** From now on the page hears what the host writes, and known noise is written nowhere. */
+/** Copies the host's console output to the page, and drops known noise. */
 export function mirrorConsole() {
   const { log, error, warn } = console
   const textOf = (args: unknown[]) => String(withoutSecrets(format(...args)))

@@ -3,12 +3,12 @@ import { startProgram } from '../e2e/start-program'
 
 const { program, page } = await startProgram({ env: { CORVANTA_CRAWLERS_PAUSE: '50' } })
 
-test('the look-ups after a sign-in find the company’s own claims, and nothing is called damaged', async () => {
+test('the queries after sign-in succeed without errors', async () => {
   await page.getByText('자동 크롤링 완료!').waitFor()
   expect(program.output).not.toMatch(/손상|오류|실패/)
 })
 
-test('a claim can be watched from the certificate to the insurer’s answer, without a setting', async () => {
+test('a claim can be sent without any settings', async () => {
   const result = await page.evaluate(() =>
     window.DesktopBridge!.startCrawling({
       type: 'diabetes-claim',

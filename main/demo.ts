@@ -3,21 +3,21 @@ import { log } from './log'
 import { appFolder } from './paths'
 import { setDefaultSites, settings } from './settings'
 
-/** The demonstration's records name product pages at these ports. */
+/** The demo records contain URLs with this port and the following ones. */
 const FIRST_PORT = 4110
 const NO_SITES = { portal: '', publicSite: '', shops: { haimedi: [], eroum: [], kaha: [], medall: [] } }
 
-/** Without a firm's own server the program shows itself with invented records, which the real sites must never see. */
+/** Without a configured server the program uses made-up records, which must never reach the real sites. */
 export const isDemo = () => !settings().server
 
-/** Folder of the scripts that then look things up. */
+/** Folder of the crawler scripts for the demo. */
 export const mockScriptsFolder = () => join(appFolder(), 'main/automation/demo/crawlers')
 
 let ready: Promise<void> = Promise.resolve()
-/** Settles when the automation knows where to work. */
+/** Resolves when the URLs of the mock sites are set. */
 export const demoSitesReady = () => ready
 
-/** In the demonstration, the automation works on mocks of the insurer's and the shops' sites. */
+/** In the demo, the automation uses mocks of the insurer's and the shops' sites. */
 export function startDemoSites() {
   if (!isDemo()) return
   setDefaultSites(NO_SITES)

@@ -3,7 +3,7 @@ const REFUSED = '서버에 연결할 수 없습니다. 서버가 꺼져 있거�
 const DISCONNECTED = '서버와의 연결이 끊어졌습니다. 다시 시도해 주세요.'
 const IN_USE = '파일을 사용할 수 없습니다. 다른 프로그램에서 열려 있으면 닫고 다시 시도해 주세요.'
 
-/** What the codes of disk and network mean to the user. */
+/** Texts for error codes of disk and network. */
 const BY_CODE: Record<string, string> = {
   ENOSPC: '디스크 공간이 부족합니다. 공간을 확보한 뒤 다시 시도해 주세요.',
   EDQUOT: '디스크 할당량을 초과했습니다.',
@@ -24,7 +24,7 @@ const BY_CODE: Record<string, string> = {
   ERR_INVALID_URL: '주소가 올바르지 않습니다.',
 }
 
-/** Why an encrypted connection did not come about. */
+/** Texts for codes of failed encrypted connections. */
 const BY_PATTERN: [RegExp, string][] = [
   [
     /NOT_YET_VALID|EXPIRED/,
@@ -41,7 +41,7 @@ const BY_PATTERN: [RegExp, string][] = [
   ],
 ]
 
-/** The word for a failure that the system uses, wherever it lies: connection faults come wrapped. */
+/** The error's code, such as "ENOSPC". `fetch` wraps connection errors, so it may be in `cause`. */
 export function failureCode(error: unknown): string {
   const { name, code, cause, message = '' } = (error ?? {}) as NodeJS.ErrnoException & { cause?: unknown }
   if (name === 'TimeoutError' || /TIMEDOUT|_TIMEOUT$/.test(String(code))) return 'timeout'
@@ -50,10 +50,7 @@ export function failureCode(error: unknown): string {
   return cause ? failureCode(cause) : ''
 }
 
-/**
- * Why something failed, in one line for the user. The technical word stays in brackets: pages look for it, and so does
- * whoever is called for help.
- */
+/** The reason of a failure in one line for the user. Pages and support staff rely on the code in brackets. */
 export function failureText(error: unknown): string {
   const message = String((error as Error | null)?.message ?? error).split('\n')[0]
   if (/[가-힣]/.test(message)) return message

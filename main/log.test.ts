@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { keepOutOfLogFile, log } from './log'
 
-test('the log file names no patient and no secret; the console tells who it is about', () => {
+test('the log file contains no patient names and no secrets; the console shows the names', () => {
   const folder = mkdtempSync(join(tmpdir(), 'log-'))
   vi.stubEnv('CORVANTA_USER_DATA', folder)
   const shown = vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -8,7 +8,7 @@ type LogLevel = 'info' | 'warn' | 'error'
 const MAX_FILE_SIZE = 5 * 1024 * 1024
 const SECRET_KEY = /pass(word|wd|phrase)?$|_pw$|^pw$|pwd$|token|secret|authorization|api_?key|resident/i
 
-/** Lines of the update client that mean nothing to a reader. */
+/** Lines of the update client without useful information. */
 export function isNoise(text: string) {
   return (
     (text.includes('incorrect header check') && !/[bB]lockmap/.test(text)) ||
@@ -16,14 +16,14 @@ export function isNoise(text: string) {
   )
 }
 
-/** What tells somebody's secrets inside a text: a token, a resident number, an address that signs in whoever opens it. */
+/** Secrets inside a text: tokens, resident numbers, and URL parameters that sign in anyone who opens the URL. */
 const SECRETS_IN_TEXT: [RegExp, string][] = [
   [/\b(Bearer|token) [\w.~+/=-]{8,}/gi, '$1 ***'],
   [/(?<!\d)(\d\d(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01]))-?[1-8]\d{6}(?!\d)/g, '$1-*******'],
   [/([?&][^=&\s]*(?:token|key|code|pass|pw|secret)[^=&\s]*=)[^&\s'"]+/gi, '$1***'],
 ]
 
-/** The same data with every password, token and resident number blanked out. */
+/** Returns the data without passwords, tokens and resident numbers. */
 export function withoutSecrets(data: unknown, depth = 0): unknown {
   if (typeof data === 'string')
     return SECRETS_IN_TEXT.reduce((text, [secret, shown]) => text.replace(secret, shown), data)
@@ -41,13 +41,13 @@ export function withoutSecrets(data: unknown, depth = 0): unknown {
 
 const patients = new Set<string>()
 
-/** From now on the log file shows this name as "○○○". The console and the page, which nobody keeps, still tell it. */
+/** Writes "○○○" instead of this name to the log file. The console and the page still show the name. */
 export function keepOutOfLogFile(name: unknown) {
   const text = String(name ?? '').trim()
   if (text.length > 1) patients.add(text)
 }
 
-/** Saved documents and attachments are called after patients; errors of the disk name them with their path. */
+/** File names contain patients' names, and disk errors contain file names. */
 const DOCUMENT = /([/\\])[^/\\'"\n]*[가-힣][^/\\'"\n]*(\.\w{2,5})\b/g
 
 function withoutPatients(line: string) {
@@ -65,7 +65,7 @@ function appendToLogFile(line: string) {
       renameSync(file, join(folder, 'main.old.log'))
     appendFileSync(file, withoutPatients(line) + '\n')
   } catch {
-    // A full or read-only disk must not stop the program; the console still has the line.
+    // The disk is full or read-only. The line is still on the console.
   }
 }
 
@@ -84,6 +84,6 @@ export const log = {
   info: (prefix: string, message: string, data?: unknown) => write('info', prefix, message, data),
   warn: (prefix: string, message: string, data?: unknown) => write('warn', prefix, message, data),
   error: (prefix: string, message: string, data?: unknown) => write('error', prefix, message, data),
-  /** For lines that name a patient: the console and the page show them, the log file never holds them. */
+  /** For lines that name a patient: written to the console and the page, never to the log file. */
   unsaved: (prefix: string, message: string) => write('info', prefix, message, undefined, false),
 }

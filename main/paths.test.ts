@@ -5,7 +5,7 @@ const line = (value: string) =>
   `\r\nHKEY_CURRENT_USER\\Software\r\n    {374DE290}    REG_EXPAND_SZ    ${value}\r\n\r\n`
 
 test.each([
-  ['where it always was', Buffer.from(line('%USERPROFILE%\\Downloads')), 'C:\\Users\\kim\\Downloads'],
+  ['the default', Buffer.from(line('%USERPROFILE%\\Downloads')), 'C:\\Users\\kim\\Downloads'],
   ['on another drive', Buffer.from(line('D:\\My files')), 'D:\\My files'],
   // "다운로드" as a Korean console writes it.
   [

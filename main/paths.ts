@@ -8,7 +8,7 @@ const once = <T>(make: () => T) => {
   return () => (value ??= make())
 }
 
-/** A folder that the program cannot do without. */
+/** Creates the folder if necessary, and fails if it can't be used. */
 function ensureFolder(what: string, folder: string, access = constants.F_OK) {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -20,7 +20,7 @@ function ensureFolder(what: string, folder: string, access = constants.F_OK) {
   }
 }
 
-/** What the program keeps between starts: sign-in, settings, logs, automation profiles. `CORVANTA_USER_DATA` names another place. */
+/** Folder for sign-in data, settings, logs and browser profiles. `CORVANTA_USER_DATA` overrides it. */
 export function userData(): string {
   return ensureFolder('데이터', process.env.CORVANTA_USER_DATA || systemUserData(), constants.W_OK)
 }
@@ -33,19 +33,19 @@ function systemUserData() {
   return join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'corvanta')
 }
 
-/** The user's Downloads folder as the system names it. `CORVANTA_DOWNLOADS` names another one. */
+/** The user's Downloads folder. `CORVANTA_DOWNLOADS` overrides it. */
 export function downloads(): string {
   return ensureFolder('다운로드', process.env.CORVANTA_DOWNLOADS || systemDownloads())
 }
 
-/** The user may have moved the folder, to another drive for instance; the registry knows where it is. */
+/** Reads the folder from the output of `reg query`, because users can move it, for example to another drive. */
 export function parseDownloadsFolder(answer: Buffer, env: NodeJS.ProcessEnv = process.env) {
   const read = (encoding: string) => new TextDecoder(encoding, { fatal: true }).decode(answer)
   let text: string
   try {
     text = read('utf-8')
   } catch {
-    text = read('euc-kr') // What a Korean Windows speaks on its console.
+    text = read('euc-kr') // Encoding of a Korean Windows console.
   }
   const folder = /REG_(?:EXPAND_)?SZ\s+(.+?)\s*$/m.exec(text)?.[1]
   return folder?.replace(/%([^%]+)%/g, (whole, name) => env[name] ?? whole)
@@ -65,12 +65,11 @@ const systemDownloads = once(() => {
   return entry ? entry[1].replace('$HOME', homedir()) : fallback
 })
 
-/** The system's folder for short-lived files. */
 export const tempFolder = () => tmpdir()
 
 /**
- * A folder in there for papers of patients. On Linux all users share the system's folder: what somebody else has made
- * under this name is theirs to read, or keeps this user out.
+ * A temporary folder for patients' documents. On Linux all users share `/tmp`: if the folder belongs to another user,
+ * this user gets one with another name.
  */
 export function privateTempFolder(name: string): string {
   const user = process.getuid?.()
@@ -83,14 +82,14 @@ export function privateTempFolder(name: string): string {
   return folder
 }
 
-/** Where the program's own files lie: `dist/`, `assets/`, `templates/` and `package.json`. */
+/** Folder with `dist/`, `assets/`, `templates/` and `package.json`. */
 export const appFolder = once(() => {
   let folder = import.meta.dirname
   while (!existsSync(join(folder, 'package.json')) && dirname(folder) !== folder) folder = dirname(folder)
   return folder
 })
 
-/** A file that the build lays beside the host's own script. */
+/** Path of a file in the host's build output. */
 export const hostFile = (name: string) => join(appFolder(), 'dist/host', name)
 
 const program = once(
@@ -103,10 +102,10 @@ const program = once(
 
 export const programVersion = () => program().version
 
-/** True in an installation that `npm run package` made. */
+/** True in an installation created by `npm run package`. */
 export const isPackaged = () => program().packaged === true
 
-/** Holds the versions of an installation, and what counts for all of them. */
+/** Folder with all versions of an installation and their common files. */
 export const installationFolder = () => resolve(appFolder(), '../..')
 
 /** A build that is not packaged is a development build unless `NODE_ENV` is "production". */

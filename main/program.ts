@@ -23,14 +23,14 @@ import { mainWindow, showMainWindow } from './window/current'
 import { createMainWindow, showError } from './window/main-window'
 import { onShortcut } from './window/shortcuts'
 
-/** The user has started the program once more: its window comes to the front. */
+/** The user started the program again: shows its window. */
 export function handleSecondStart(args: string[]) {
   if (isQuitting()) return
   void showMainWindow()
   deliverKakaoDeepLink(findKakaoDeepLink(args))
 }
 
-/** What is put away at quit, side by side. */
+/** These steps run in parallel when the program quits. */
 function registerCleanup() {
   const entry = (text: string) => sendLogLine('info', text)
   atQuit({ name: '종료 알림', run: () => entry('[App] 프로그램 종료 중'), within: 100 })
@@ -40,13 +40,13 @@ function registerCleanup() {
   atQuit({ name: '남은 프로세스', run: killStrayProcesses, within: 3000 })
 }
 
-/** A fault in one place must not take the program down; the user learns of it. */
+/** Keeps the program running after an unhandled error, and tells the user. */
 function reportUnhandledErrors() {
   let shown = false
   const report = async (title: string, intro: string, error: unknown) => {
     log.error('App', title, error)
     const text = error instanceof Error ? error.message : String(error)
-    // What was under way when a window ended is no fault of the program.
+    // Calls that were pending when a window closed always fail.
     if (shown || isQuitting() || !mainWindow()?.alive || /has been closed|Target closed/.test(text)) return
     shown = true
     await showError(title, `${intro}\n\n${text}`)
@@ -69,7 +69,7 @@ function listenForQuit() {
   })
 }
 
-/** Kakao's answer may come back through an address that the system opens with this program. */
+/** The Kakao sign-in can return through a `corvanta:` URL, which the system opens with this program. */
 async function registerKakaoLinks() {
   const [executable, script] = process.argv
   if (process.env.CORVANTA_HEADLESS) return
@@ -89,7 +89,7 @@ async function showAlreadyRunning() {
 
 const MIN_FREE_SPACE = 200 * 1024 ** 2
 
-/** On a full disk the program starts, but keeps neither the login nor what is typed. */
+/** On a full disk the program starts, but can't store the sign-in or drafts. */
 async function warnOfFullDisk() {
   const { bavail, bsize } = statfsSync(userData())
   if (bavail * bsize > MIN_FREE_SPACE) return
@@ -109,7 +109,7 @@ async function open(args: string[], isAlone: Promise<boolean>) {
     if (!findKakaoDeepLink(args)) await showAlreadyRunning()
     process.exit(0)
   }
-  // Without a place for what it saves, or without the firm's server, the program is of no use.
+  // These throw if the Downloads folder or the settings can't be used.
   downloads()
   checkSettings()
   void warnOfFullDisk().catch((error) => log.warn('App', '디스크 공간 확인 실패 (무시):', error))
@@ -128,7 +128,7 @@ async function open(args: string[], isAlone: Promise<boolean>) {
   registerKakaoLinks().catch((error) => log.warn('App', 'URL 스킴 등록 실패 (무시):', error))
 }
 
-/** The user learns why no window comes, and whoever started the program by its exit code. */
+/** Tells the user why the program does not start. The exit code tells the process that started it. */
 async function fail(error: unknown) {
   log.error('App', '앱 시작 실패:', error)
   await platform().messageBox({
@@ -148,7 +148,7 @@ async function startUpdateChecks() {
   setTimeout(() => updaterService.scheduleAutoUpdate(), 5000)
 }
 
-/** `isAlone` answers false when the program runs already. */
+/** `isAlone` is false if the program is already running. */
 export async function start(args: string[], isAlone: Promise<boolean>) {
   reportUnhandledErrors()
   mirrorConsole()

@@ -9,7 +9,6 @@ import { registerServerRequests } from './server-requests'
 import { registerUpdates } from './update'
 import { registerWindowChannels } from './window/window-channels'
 
-/** Everything that the page may ask of the host. */
 export function registerChannels() {
   registerWindowChannels()
   registerConfirmCard()

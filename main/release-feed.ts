@@ -18,7 +18,7 @@ export interface FeedRelease {
   assets?: FeedAsset[]
 }
 
-/** The feed answered, but not with what was asked for. */
+/** The feed responded, but not with the requested data. */
 class FeedError extends Error {
   constructor(
     message: string,
@@ -30,7 +30,7 @@ class FeedError extends Error {
 
 const MAX_REDIRECTS = 5
 
-/** Without a repository and a token this installation does not update itself. */
+/** Without a release feed the installation does not update itself. */
 export const hasReleaseFeed = () => Boolean(settings().releaseFeed.repository && settings().releaseFeed.token)
 
 async function request(address: string, accept: string, limit: number | AbortSignal): Promise<Response> {
@@ -39,7 +39,7 @@ async function request(address: string, accept: string, limit: number | AbortSig
   let url = new URL(address)
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     if (!isSecure(url)) throw new FeedError(`암호화되지 않은 주소에서는 받지 않습니다: ${url.origin}`)
-    // Assets are served from other hosts, and those must not learn the token.
+    // Assets come from other hosts, which must not get the token.
     const isFeed = url.origin === new URL(api).origin
     const headers: Record<string, string> = { Accept: accept, 'User-Agent': 'Corvanta' }
     if (isFeed) headers.Authorization = `token ${token}`
@@ -66,20 +66,20 @@ async function fetchJson(path: string) {
   return (await request(address, 'application/vnd.github.v3+json', 10_000)).json()
 }
 
-/** A release record; `path` is "latest" or "tags/<tag>". */
+/** `path` is "latest" or "tags/<tag>". */
 export const fetchRelease = (path: string): Promise<FeedRelease> => fetchJson('/' + path)
 
-/** The newest releases, those of the program and of the crawler scripts together. */
+/** The newest releases of the program and of the crawler scripts. */
 export const fetchReleases = (): Promise<FeedRelease[]> => fetchJson('?per_page=50')
 
 export const findAsset = (release: FeedRelease, name: string) =>
   release.assets?.find((asset) => asset.name === name)
 
-/** An asset's bytes as they come in. The caller checks the digest. */
+/** Streams an asset. The caller checks the digest. */
 export const openAsset = (asset: FeedAsset, signal: AbortSignal) =>
   request(asset.url, 'application/octet-stream', signal)
 
-/** The bytes of an asset. They must match the digest in its record; records of older releases have none. */
+/** Downloads an asset and checks its digest. Older releases have none. */
 export async function downloadAsset(asset: FeedAsset, limit: number): Promise<Buffer> {
   const reply = await request(asset.url, 'application/octet-stream', limit)
   const bytes = Buffer.from(await reply.arrayBuffer())

@@ -12,9 +12,9 @@ const TAG = 16
 
 const file = () => join(userData(), 'secrets.key')
 
-/** Made at first use; only this user can read it, and the page never sees it. */
+/** Creates the key on first use. Only this user can read the file; the page never gets the key. */
 function loadKey(): Buffer {
-  // One that cannot be read at the moment must not be replaced: what it protects would be lost.
+  // If the file exists but can't be read, this throws: a new key would make all stored secrets unreadable.
   const kept = existsSync(file()) && readFileSync(file())
   if (kept && kept.length === 32) return kept
   const fresh = randomBytes(32)
@@ -22,7 +22,7 @@ function loadKey(): Buffer {
   return fresh
 }
 
-/** From here on there is a new key: what was protected before can no longer be read, wherever a copy has been left. */
+/** Makes everything encrypted so far unreadable, including copies. The next use creates a new key. */
 const deleteKey = () => rmSync(file(), { force: true })
 
 function protect(plain: string): string {
@@ -32,7 +32,7 @@ function protect(plain: string): string {
   return Buffer.concat([iv, cipher.getAuthTag(), text]).toString('base64')
 }
 
-/** A text that this installation did not protect, or that was changed, comes back empty. */
+/** Returns an empty text if the input was changed or encrypted with another key. */
 function reveal(kept: string): string {
   const bytes = Buffer.from(kept, 'base64')
   try {
@@ -50,7 +50,7 @@ export function registerSecrets() {
   handle('forget-user', async () => {
     deleteKey()
     await mainWindow()?.clearBrowsingData()
-    // A claim that is under way comes to its end.
+    // Running claims need the portal session until they finish.
     if (!claimsUnderWay().length)
       void import('./automation/common/portal-window')
         .then((portal) => portal.leavePortal())

@@ -5,15 +5,15 @@ import { parseCommentedJson } from './commented-json'
 import { log } from './log'
 import { installationFolder, isPackaged, userData } from './paths'
 
-/** Every address and key of the outside world. Addresses are origins without a trailing slash; an empty text means "not set up". */
+/** URLs and keys of external services. URLs have no trailing slash; an empty text means "not configured". */
 interface Settings {
-  /** Origin of the central server. Empty: the mock server starts with the program. */
+  /** Origin of the central server. If empty, the program starts the mock server. */
   server: string
   brandSite: string
   imageStorage: string
-  /** The releases that the program and the crawler scripts update themselves from. No token, no self-update. */
+  /** Repository with the releases of the program and the crawler scripts. Updates need a token. */
   releaseFeed: { api: string; repository: string; token: string }
-  /** `channelKeys`: the brand chat's key of each login id that may use it. */
+  /** `channelKeys` holds the brand chat's key for each login id that may use it. */
   chat: {
     supportScript: string
     supportKey: string
@@ -25,11 +25,11 @@ interface Settings {
   kakaoHost: string
   /** REST key of the program's Kakao app. */
   kakaoKey: string
-  /** The maker's web site and phone number, for the login page. */
+  /** Website and phone number of the software vendor, shown on the login page. */
   homepage: string
   contactPhone: string
   firstPassword: string
-  /** Care portal of the insurance service, where claims are registered. */
+  /** Portal of the insurance service where claims are registered. */
   portal: string
   /** Public site of the insurance service: consumables, models, notice prices. */
   publicSite: string
@@ -65,7 +65,7 @@ const defaults: Settings = {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Settings that hold one address each; a web address without its beginning leads nowhere. */
+/** Settings that hold a URL. */
 const URLS = [
   'server',
   'brandSite',
@@ -78,7 +78,7 @@ const URLS = [
 ]
 const isWebUrl = (text: string) => /^https?:\/\/[^/\s]/i.test(text) && URL.canParse(text)
 
-/** What an unencrypted connection would do to addresses that need "https://". */
+/** Settings that need "https://", with the reason shown to the user. */
 const UNENCRYPTED = '비밀번호와 환자 정보가 암호화되지 않고 서류도 열리지 않습니다'
 const HTTPS_ONLY: Record<string, string> = {
   server: UNENCRYPTED,
@@ -86,25 +86,25 @@ const HTTPS_ONLY: Record<string, string> = {
   imageStorage: UNENCRYPTED,
   'releaseFeed.api': '다른 사람이 토큰을 읽고 업데이트 파일을 바꿀 수 있습니다',
 }
-/** False for "http://", except on this computer. */
+/** HTTPS, or HTTP on this computer. */
 export const isSecure = ({ protocol, hostname }: URL) =>
   protocol === 'https:' ||
   (protocol === 'http:' && /(^|\.)localhost$|^127(\.\d+){3}$|^\[::1\]$/.test(hostname))
 
-/** What is wrong with an address; nothing when it will do. */
+/** Returns nothing if the URL is valid. */
 function findUrlError(name: string, text: string): string | undefined {
   if (!isWebUrl(text)) return '"https://" 또는 "http://"로 시작해야 합니다'
   const url = new URL(text)
   if (name in HTTPS_ONLY && !isSecure(url))
     return `"https://"로 시작해야 합니다. "http://"로는 ${HTTPS_ONLY[name]}`
-  // Its script runs in the page that holds the session.
+  // A script from elsewhere could read the user's session.
   const { origin } = new URL(defaults.postcodeScript)
   if (name === 'postcodeScript' && url.origin !== origin) return `"${origin}"에 있어야 합니다`
 }
 
 /**
- * Lays the given values over the standard ones; a value of the wrong kind is reported and left out. An empty standard
- * record takes texts under any name.
+ * Merges the given values into the defaults. Values of the wrong type are reported and ignored. If a default record is
+ * empty, any key with a text is accepted.
  */
 function mergeSettings<T extends object>(
   base: T,
@@ -134,7 +134,7 @@ function mergeSettings<T extends object>(
 }
 
 const FILE = 'settings.json'
-/** Beside the program it counts for everybody on this computer; without it each user may have one. */
+/** The file in the installation applies to all users of the computer. Without it, each user can have one. */
 const settingsFiles = () =>
   [...(isPackaged() ? [installationFolder()] : []), userData()].map((folder) => join(folder, FILE))
 
@@ -143,7 +143,7 @@ function settingsFile(): string {
   return process.env.CORVANTA_SETTINGS || own.find(existsSync) || own.at(-1)!
 }
 
-/** Windows hides the end of a file's name, and the example ends otherwise. */
+/** Wrong names are common: Windows hides file extensions, and the example file has another one. */
 const MISNAMED = /^settings(\.jsonc?)?\.(txt|jsonc)$/i
 
 function findMisnamed(files: string[]) {
@@ -152,13 +152,13 @@ function findMisnamed(files: string[]) {
   return name ? [`"${name}" 파일의 이름을 "${FILE}"으로 바꿔 주세요.`] : []
 }
 
-/** Windows editors also save in UTF-16. */
+/** Windows editors may save the file as UTF-16. */
 function readText(file: string) {
   const bytes = readFileSync(file)
   return new TextDecoder(bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : 'utf-8').decode(bytes)
 }
 
-/** Reads the file anew; whatever is wrong with it is told in words, and the value of `base` holds. */
+/** Reads the file without caching. Invalid values are reported in `errors` and replaced by those of `base`. */
 export function readSettings(file = settingsFile(), base = defaults) {
   const errors: string[] = []
   if (!existsSync(file)) {
@@ -187,8 +187,8 @@ export function settings(): Settings {
 }
 
 /**
- * Looks at the file before anything is started. A small error goes to the log; where no server is known because of one,
- * this throws: the demonstration must not stand in for the firm's own data.
+ * Logs errors in the settings file. Throws if they leave the program without a server: it would then start as a demo
+ * instead of showing the firm's data.
  */
 export function checkSettings() {
   const { settings, errors } = readSettings()
@@ -197,16 +197,15 @@ export function checkSettings() {
   for (const error of errors) log.warn('Settings', `${error} (${where})`)
 }
 
-/** Outside sites that hold from now on, except where the settings file names others. */
+/** The settings file still overrides these. */
 export function setDefaultSites(sites: Pick<Settings, 'portal' | 'publicSite' | 'shops'>) {
   current = readSettings(settingsFile(), { ...defaults, ...sites }).settings
 }
 
-/** Where the page finds the outside world, with the central server at the given origin. */
 export function pageSettings(serverOrigin: string): PageSettings {
   const { server, brandSite, imageStorage, chat, postcodeScript, kakaoHost, kakaoKey, publicSite } =
     settings()
-  // The demonstration shows every place that an installation fills.
+  // The demo shows examples where an installation shows its own values.
   const homepage = settings().homepage || (server ? '' : 'https://www.example.com')
   const contactPhone = settings().contactPhone || (server ? '' : '010-0000-0000')
   return {

@@ -12,13 +12,13 @@ vi.stubEnv('XDG_RUNTIME_DIR', folder)
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 const link = 'corvanta://oauth/kakao?code=c1'
 
-test('another program in the place of the first start receives no arguments', async () => {
+test('a program that took over the socket receives no arguments', async () => {
   let received = ''
   const impostor = createServer((socket) => {
     socket.on('error', () => {})
     socket.on('data', (data) => {
       received += data
-      // Right where the user has no key yet.
+      // Valid if an empty key were accepted.
       const proof = createHmac('sha256', '')
         .update(`first ${String(data).trim()}`)
         .digest('hex')
@@ -31,7 +31,7 @@ test('another program in the place of the first start receives no arguments', as
   await new Promise((resolve) => impostor.close(resolve))
 })
 
-test('the first start hears the arguments of the second, and nothing else', async () => {
+test('the first start receives the arguments of the second, and nothing else', async () => {
   const heard: string[][] = []
   expect(await isOnlyInstance([], (args) => heard.push(args))).toBe(true)
   for (const text of ['{"a":1}\n["x"]\n', `x\n${'0'.repeat(64)} ["x"]\n`, '["' + 'x'.repeat(100_000)]) {
@@ -43,18 +43,15 @@ test('the first start hears the arguments of the second, and nothing else', asyn
   expect(await isOnlyInstance([link, '한글'], () => {})).toBe(false)
   expect(await isOnlyInstance(['x'.repeat(100_000)], () => {})).toBe(false)
   expect(heard).toEqual([[link, '한글'], []])
-  // Another user of the computer cannot say anything.
+  // Other users of the computer can't connect.
   if (process.platform !== 'win32') expect(statSync(socketPath()).mode & 0o077).toBe(0)
 })
 
-test.skipIf(process.platform === 'win32')(
-  'the meeting place is in a folder that only the user can write',
-  () => {
-    const shared = join(folder, 'shared')
-    mkdirSync(shared)
-    chmodSync(shared, 0o777)
-    vi.stubEnv('XDG_RUNTIME_DIR', shared)
-    vi.stubEnv('TMPDIR', shared)
-    expect(statSync(dirname(socketPath())).mode & 0o022).toBe(0)
-  },
-)
+test.skipIf(process.platform === 'win32')('the socket is in a folder that only the user can write to', () => {
+  const shared = join(folder, 'shared')
+  mkdirSync(shared)
+  chmodSync(shared, 0o777)
+  vi.stubEnv('XDG_RUNTIME_DIR', shared)
+  vi.stubEnv('TMPDIR', shared)
+  expect(statSync(dirname(socketPath())).mode & 0o022).toBe(0)
+})

@@ -5,19 +5,19 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { userData } from './paths'
 
-/** A first start answers at once, unless it is busy. */
+/** The first instance responds at once, unless it is busy. */
 const RESPONSE_TIMEOUT = 2000
-/** All that a second start has to say is an address of this program. */
+/** A second start only sends a `corvanta:` URL. */
 const MAX_ARGUMENTS_LENGTH = 8000
 const MAX_LINE_LENGTH = MAX_ARGUMENTS_LENGTH + 1000
 
-/** Whether other users can create or replace files in the folder. */
+/** Whether only this user can create and replace files in the folder. */
 function isPrivate(folder: string) {
   const { uid, mode } = statSync(folder)
   return uid === process.getuid?.() && (mode & 0o022) === 0
 }
 
-/** One name for each user-data folder, however its path is written. On Windows other users can take it first. */
+/** One socket for each user data folder. On Windows another user can create a pipe of this name first. */
 export function socketPath() {
   const folder = realpathSync.native(userData())
   const name = 'corvanta-' + createHash('sha256').update(folder).digest('hex').slice(0, 16)
@@ -27,8 +27,8 @@ export function socketPath() {
 }
 
 /**
- * Both starts prove that they can read this file of the user's own folder. Otherwise another user of the computer could
- * receive the sign-in codes that a second start hands over, or send some.
+ * Both instances prove that they can read this file in the user's folder. Otherwise another user of the computer could
+ * receive the sign-in codes that a second start sends, or send false ones.
  */
 const keyFile = () => join(userData(), 'instance.key')
 const readKey = () => (existsSync(keyFile()) ? readFileSync(keyFile()) : Buffer.alloc(0))
@@ -40,12 +40,12 @@ function createKey() {
   try {
     writeFileSync(keyFile(), key, { mode: 0o600 })
   } catch {
-    // On a full disk second starts can hand nothing over.
+    // The disk is full: second starts can't send their arguments.
   }
   return key
 }
 
-/** `side` keeps one side's proof from serving as the other's. */
+/** `side` prevents a proof from being sent back as the other side's. */
 const prove = (key: Buffer, side: 'first' | 'second', text: string) =>
   createHmac('sha256', key).update(`${side} ${text}`).digest('hex')
 
@@ -68,8 +68,8 @@ function onLine(socket: Socket, listener: (line: string) => void) {
 }
 
 /**
- * Hands the arguments to the running program; false when there is none. One that does not answer is only busy, and one
- * without the right proof gets no arguments.
+ * Sends the arguments to the running program and returns whether there is one. A program that does not respond counts as
+ * busy. A program without a valid proof gets no arguments.
  */
 function handOver(args: string[]): Promise<boolean> {
   return new Promise((resolve) => {
@@ -86,7 +86,7 @@ function handOver(args: string[]): Promise<boolean> {
     onLine(socket, (line) => {
       const [proof, theirs] = line.split(' ')
       const key = readKey()
-      // Without a key anybody could compute the proof.
+      // Anyone can compute a proof with an empty key.
       if (!theirs || !key.length || !isProof(proof, prove(key, 'first', own))) return end(true)
       const all = JSON.stringify(args)
       const text = all.length < MAX_ARGUMENTS_LENGTH ? all : '[]'
@@ -95,7 +95,7 @@ function handOver(args: string[]): Promise<boolean> {
   })
 }
 
-/** The arguments of a second start; null for anything else. */
+/** Returns null if the text is not a list of arguments. */
 function readArguments(text: string): string[] | null {
   try {
     const args: unknown = JSON.parse(text)
@@ -138,10 +138,7 @@ function listenForSecondStarts(onSecondStart: (args: string[]) => void): Promise
   })
 }
 
-/**
- * Makes sure that only one program works on a user-data folder, until its process has ended. False when another one
- * does; that one has then got the arguments.
- */
+/** Allows one program per user data folder. Returns false if another one is running, and sends it the arguments. */
 export async function isOnlyInstance(args: string[], onSecondStart: (args: string[]) => void) {
   const madeAt = () => statSync(socketPath(), { throwIfNoEntry: false })?.ctimeMs
   for (let tries = 0; tries < 3; tries++) {
@@ -150,7 +147,7 @@ export async function isOnlyInstance(args: string[], onSecondStart: (args: strin
     if (server) return true
     const before = process.platform !== 'win32' && madeAt()
     if (await handOver(args)) return false
-    // It has just ended, or was killed and has left its name behind. A third start may have taken that over by now.
+    // The other program has ended and left its socket file. Keep the file if a third start has replaced it.
     if (before && madeAt() === before) rmSync(socketPath(), { force: true })
   }
   return false

@@ -13,7 +13,7 @@ async function start(options?: ProgramOptions) {
   return program
 }
 afterEach(async () => {
-  // A later one may use the folder of an earlier one.
+  // Later programs may use the folder of an earlier one.
   for (const program of running.splice(0).reverse()) await program.close()
 })
 
@@ -21,7 +21,7 @@ interface Process {
   id: number
   command: string
 }
-/** The living children of a process, and theirs. */
+/** All running child processes, and their children. */
 function offspring(of: number): Process[] {
   const all = execFileSync('ps', ['-eo', 'pid=,ppid=,stat=,args='], { encoding: 'utf8' })
     .split('\n')
@@ -43,12 +43,12 @@ const isAlive = ({ id }: Process) => {
 const allGone = (processes: Process[]) =>
   eventually(() => !processes.some(isAlive), 'the end of all processes', 15_000)
 
-/** What the window's own close button does. */
+/** Like the window's own close button. */
 const pressClose = (program: Program) => program.page.close({ runBeforeUnload: true })
 const question = '프로그램을 종료하시겠습니까?'
 const touches = (program: Program) => program.page.evaluate(() => window.DesktopBridge!.getBranchId())
 
-test('closing asks once, two wishes at once end in one clean end, and what was stored stays', async () => {
+test('closing asks once, even if requested twice; then all processes end, and stored data stays', async () => {
   const first = await start()
   const { page } = first
   await page.evaluate(() => localStorage.setItem('dismissedNotiIds_test', '1'))
@@ -59,7 +59,7 @@ test('closing asks once, two wishes at once end in one clean end, and what was s
 
   const children = offspring(first.process.pid!)
   expect(children.length).toBeGreaterThan(2)
-  // In the moment of a page change and of a saved file, as at any other.
+  // The question must also appear right after a route change and a saved file.
   await page.evaluate(() => {
     history.pushState(null, '', '#/elsewhere')
     const href = URL.createObjectURL(new Blob(['1']))
@@ -68,7 +68,7 @@ test('closing asks once, two wishes at once end in one clean end, and what was s
   await pressClose(first)
   await page.evaluate(() => window.DesktopBridge!.closeWindow())
   await page.getByText(question).waitFor()
-  // A page that is loaded anew shows the question again.
+  // After a reload the page shows the question again.
   const loaded = page.waitForEvent('domcontentloaded')
   await page.evaluate(() => window.DesktopBridge!.reloadPage())
   await loaded
@@ -81,7 +81,7 @@ test('closing asks once, two wishes at once end in one clean end, and what was s
   expect(await second.page.evaluate(() => localStorage.getItem('dismissedNotiIds_test'))).toBe('1')
 })
 
-test('a window that is closed while it opens ends the program and does not come back', async () => {
+test('a window that is closed while it opens ends the program', async () => {
   const userData = mkdtempSync(join(folder, 'early-'))
   await (await Program.start({ userData })).close()
   const port = join(userData, 'browser/DevToolsActivePort')
@@ -99,7 +99,7 @@ test('a window that is closed while it opens ends the program and does not come 
   expect(existsSync(join(userData, 'plain-window'))).toBe(false)
 })
 
-test('a second start tells the user, hands its link over and leaves the first alone', async () => {
+test('a second start sends its link to the first, or tells the user that the program is running', async () => {
   const first = await start()
   const heard = first.page.evaluate(
     () => new Promise((resolve) => window.DesktopBridge!.onKakaoDeepLink(resolve)),
@@ -131,7 +131,7 @@ test('a killed host leaves nothing behind, and the next start works', async () =
   const second = await start({ userData: first.userData })
   expect(await touches(second)).toBe('UNKNOWN')
   await eventually(() => !existsSync(profile), 'the end of what the killed one left')
-  // A path that nobody can read is refused; it must not be waited for.
+  // An invalid path must be refused, not left without a response.
   const odd = () =>
     fetch('/%').then(
       ({ status }) => status,
@@ -140,7 +140,7 @@ test('a killed host leaves nothing behind, and the next start works', async () =
   expect(await second.page.evaluate(odd)).toBe('refused')
 })
 
-test('a browser that has the profile without the program gives way', async () => {
+test('a browser that uses the profile without the program is ended', async () => {
   const first = await start()
   const { userData } = first
   first.process.send('request-quit')
@@ -158,7 +158,7 @@ test('a browser that has the profile without the program gives way', async () =>
   expect(pinned.signalCode).toBe('SIGKILL')
 })
 
-test('the window comes back after a crashed page and after a killed browser', async () => {
+test('the window opens again after a page crash and after a killed browser', async () => {
   const program = await start()
   const devtools = await program.page.context().newCDPSession(program.page)
   void devtools.send('Page.crash').catch(() => {})
@@ -175,7 +175,7 @@ test('the window comes back after a crashed page and after a killed browser', as
   expect(program.process.exitCode).toBeNull()
 })
 
-test('a frozen page is noticed, and does not keep the program from ending', async () => {
+test('a frozen page is detected, and does not prevent quitting', async () => {
   const program = await start()
   const freeze = () =>
     program.page.evaluate(() => {
@@ -197,7 +197,7 @@ test('a frozen page is noticed, and does not keep the program from ending', asyn
   await allGone(children)
 }, 120_000)
 
-test('a page that cannot be loaded is told, and the window can be closed', async () => {
+test('a page that fails to load is reported', async () => {
   const env = { NODE_ENV: 'development', CORVANTA_DEV_URL: 'http://localhost:1' }
   const program = await Program.launch({ env })
   running.push(program)
@@ -217,7 +217,7 @@ const settings = (text: string) => {
 
 test.each<[string, Record<string, string>, string]>([
   [
-    'a data folder that cannot be made',
+    'a data folder that can’t be created',
     { CORVANTA_USER_DATA: join(inTheWay, 'data') },
     '데이터 폴더를 사용할 수 없습니다',
   ],
@@ -228,7 +228,7 @@ test.each<[string, Record<string, string>, string]>([
   ],
   ['a typo in the settings', settings('{\n  "server" "https://a.example"\n}'), '2번째 줄을 읽을 수 없습니다'],
   ['a server without http', settings('{ "server": "a.example" }'), '"server" 주소는 "https://"'],
-])('%s is told, and the start fails', async (_, env, reason) => {
+])('%s is reported, and the start fails', async (_, env, reason) => {
   const program = await Program.launch({ env })
   running.push(program)
   expect(await program.answerBox('확인')).toContain(reason)

@@ -1,13 +1,13 @@
 import { startMainBrowser } from './platform/chromium/main-browser'
 import { isOnlyInstance } from './single-instance'
 
-// Small, so that the browser starts at once; the program itself is read meanwhile.
+// This file imports little, so that the browser starts at once. The program loads in the meantime.
 const program = () => import('./program')
 
 const args = process.argv.slice(2)
 const isAlone = isOnlyInstance(args, (more) => {
   void program().then(({ handleSecondStart }) => handleSecondStart(more))
 })
-// What keeps it from knowing is told by the program.
+// If `isAlone` rejects, the program reports the error.
 if (await isAlone.catch(() => false)) startMainBrowser()
 await (await program()).start(args, isAlone)

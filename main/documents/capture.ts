@@ -4,10 +4,10 @@ import { inHiddenWindow } from './hidden-window'
 import { waitUntilComplete } from './load-html'
 import { openAddress } from './open-address'
 
-/** A page that is not there after this time is captured as it is. */
+/** After this time the page is captured even if it is still loading. */
 const LOAD_TIME = 15_000
 const LARGEST_HEIGHT = 50_000
-/** Room for what appears at the end of a page once the window is high enough. */
+/** Extra height for content that only appears in a higher window. */
 const RESERVE = 200
 
 const warn = (message: string, detail: unknown) =>
@@ -22,7 +22,7 @@ const contentHeight = (page: Page) =>
     return Math.max(...heights)
   })
 
-/** Makes the window as high as its page, so that the whole page is visible at once. */
+/** Makes the window as high as its page. */
 async function growToContent(page: Page, width: number, height: number) {
   const measured = await contentHeight(page).catch((error) => {
     warn('콘텐츠 높이 계산 실패, 기본값 사용:', error)
@@ -47,7 +47,7 @@ async function growToContent(page: Page, width: number, height: number) {
   return content
 }
 
-/** A picture of a whole outside page, such as the view of an issued document. */
+/** Takes a screenshot of a whole external page, such as an issued document. */
 export function capturePage(address: string, width = 1000, height = 800) {
   return inHiddenWindow(async (page) => {
     await page.setViewportSize({ width, height })

@@ -31,7 +31,7 @@ beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'documents-'))
   vi.stubEnv('TMPDIR', folder)
   vi.stubEnv('CORVANTA_USER_DATA', join(folder, 'data'))
-  // A machine without any font of its own.
+  // Like a machine without fonts.
   vi.stubEnv('FONTCONFIG_FILE', join(folder, 'none.conf'))
   writeFileSync(join(folder, 'none.conf'), `<fontconfig><cachedir>${folder}/fonts</cachedir></fontconfig>`)
   await once(server.listen(0, '127.0.0.1'), 'listening')
@@ -66,7 +66,7 @@ async function read(data: string) {
   return pages
 }
 
-test('Korean text is set in a font that the program brings along', async () => {
+test('Korean text is printed in the bundled font', async () => {
   const htmlContent =
     '<p style="font-family:sans-serif">홍길동 견적서</p><p style="font-family:Pretendard">본문</p>'
   const { data } = await ask('print-to-pdf', { htmlContent })
@@ -77,7 +77,7 @@ test('Korean text is set in a font that the program brings along', async () => {
   expect(page.left).toBeCloseTo(0.8 + 8 / 96, 1)
 })
 
-test("no mark on a paper brings the system's own Korean font along, which takes seconds", () =>
+test("symbols don't load the system's Korean font, which takes seconds", () =>
   inHiddenWindow(async (page) => {
     await loadPrintHtml(page, '<p style="font-family: Pretendard">가 ◆ ◇ ㎡</p>')
     const inspector = await page.context().newCDPSession(page)
@@ -89,7 +89,7 @@ test("no mark on a paper brings the system's own Korean font along, which takes 
     expect(fonts.filter((font) => !font.isCustomFont)).toEqual([])
   }))
 
-test('five documents of 10 MB at once come out whole, and read nothing of this computer', async () => {
+test('five documents of 10 MB at once are complete, and can’t read local files', async () => {
   const noise = Buffer.alloc(7_500_000, 7).toString('base64')
   const secret = join(folder, 'secret.txt')
   writeFileSync(secret, '비밀')
@@ -109,10 +109,10 @@ test('five documents of 10 MB at once come out whole, and read nothing of this c
   expect((await read(merged.data)).map(({ text }) => text[0])).toEqual(['나', '나', '가', '가'])
 })
 
-test('what a killed program left of its documents is gone', () =>
+test('documents of a killed program are removed', () =>
   expect(existsSync(join(folder, 'corvanta_print/999999999'))).toBe(false))
 
-test('a PDF that is locked against changes is merged; one that nobody can open is named', async () => {
+test('a PDF protected against changes is merged; one with a password is reported', async () => {
   const locked = async (userPassword: string) => {
     const document = await PDFDocument.create()
     document.addPage().drawText('Issued')
@@ -132,8 +132,8 @@ test('a list with an unreadable PDF is not merged at all; an empty list gives a 
 })
 
 test.concurrent.each([
-  ['two invoices fit one page when asked', { fitToSinglePage: true, itemCount: 2 }, 1],
-  ['else each has its own', { fitToSinglePage: true, itemCount: 1 }, 2],
+  ['two invoices fit on one page if requested', { fitToSinglePage: true, itemCount: 2 }, 1],
+  ['otherwise each has its own', { fitToSinglePage: true, itemCount: 1 }, 2],
 ])('%s', async (_, options, count) => {
   const { data } = await ask('url-to-pdf', {
     url: base + '/invoices',
@@ -144,7 +144,7 @@ test.concurrent.each([
   expect(pages.map(({ text }) => text).join(' ')).toBe('계산서 하나 계산서 둘')
 })
 
-test.concurrent('the picture of an outside page reaches down to its end', async () => {
+test.concurrent('the screenshot of an external page is complete', async () => {
   const picture = await ask('capture-popup-window', { url: base + '/long', width: 300 })
   expect(picture).toMatchObject({ success: true, width: 300, height: 3200 })
   const colour = await inHiddenWindow((page) =>
@@ -165,7 +165,7 @@ test.concurrent.each([
   ['an error page of the server', () => base + '/missing', '코드: 500'],
   ['a file of this computer', () => 'file:///etc/hostname', '허용되지 않는 URL'],
   ['a host that does not exist', () => 'http://nowhere.invalid/', 'ERR_NAME_NOT_RESOLVED'],
-])('%s is no document', async (_, url, error) => {
+])('%s is not accepted as a document', async (_, url, error) => {
   const failure = { success: false, error: expect.stringContaining(error) }
   expect(await ask('url-to-pdf', { url: url() })).toEqual(failure)
   expect(await ask('capture-popup-window', { url: url() })).toEqual(failure)

@@ -10,22 +10,22 @@ import { printOptions } from './print-options'
 import { readTemplate, resolveInside } from './templates'
 
 test.each<[string, PdfRequestOptions | undefined, number]>([
-  ['without a word the standard margin', undefined, 0.8],
-  ['a preset leaves them to the document', { marginsType: 0 }, 0],
+  ['the standard margin by default', undefined, 0.8],
+  ['a preset leaves margins to the document', { marginsType: 0 }, 0],
   ['none', { margins: { marginType: 'none', top: 2 } }, 0],
   ["the browser's own", { margins: { marginType: 'default' } }, 0.4],
-  ['own sides', { margins: { marginType: 'custom', top: 0.5 }, marginsType: 1 }, 0.5],
+  ['single sides', { margins: { marginType: 'custom', top: 0.5 }, marginsType: 1 }, 0.5],
 ])('margins: %s', (_, options, top) => {
   expect(printOptions(options, 0.8)).toMatchObject({ format: 'A4', margin: { top: `${top}in` } })
 })
 
-test('only a plain word changes background, orientation and paper', () => {
+test('background, orientation and paper can be set; an unknown paper is A4', () => {
   const given = { printBackground: false, landscape: true, pageSize: 'Letter' }
   expect(printOptions(given, 0)).toMatchObject({ printBackground: false, landscape: true, format: 'Letter' })
   expect(printOptions({ pageSize: 'napkin' }, 0)).toMatchObject({ printBackground: true, format: 'A4' })
 })
 
-test('sizes: from where on a document is a file, a page shrinks, a capture ends', () => {
+test('limits for sending a document as a file, shrinking a page and the height of a screenshot', () => {
   const head = 'data:text/html;charset=utf-8,'.length
   expect(isSentAsFile('a'.repeat(1_572_864 - head))).toBe(false)
   expect(isSentAsFile('가' + 'a'.repeat(1_572_864 - head - 8))).toBe(true)
@@ -33,7 +33,7 @@ test('sizes: from where on a document is a file, a page shrinks, a capture ends'
   expect([windowHeight(1000), windowHeight(100_000)]).toEqual([1200, 50_000])
 })
 
-test('templates are read from their own folder and from nowhere else', async () => {
+test('templates are read only from their own folder', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'templates-'))
   mkdirSync(join(folder, 'templates'))
   writeFileSync(join(folder, 'templates/estimate.html'), '<h1>견적서</h1>')

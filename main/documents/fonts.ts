@@ -4,8 +4,8 @@ import { bundledFont } from '../platform/fonts'
 
 const WEIGHTS = { 400: 'Regular', 700: 'Bold' }
 /**
- * Everyday Korean, and marks that papers use beside it: ◇ ◆ ㎡. One such mark from the system's own Korean font, which
- * holds tens of thousands of letters, costs a document more than everything else on it.
+ * Common Korean letters, and symbols of documents such as ◇ ◆ ㎡. If one symbol came from the system's large Korean font,
+ * printing would take seconds.
  */
 const PARTS = [
   'woff2-subset/Pretendard-*.subset.woff2',
@@ -16,13 +16,13 @@ let faces: [weight: string, base64: string][] | undefined
 const loading = new WeakMap<Page, Promise<void>>()
 
 /**
- * Gives a window the program's own font: a document may name it without carrying it, and looks on paper as it does on the
- * screen. It stays when a document is written into the window; read by each document anew, it took longer than the printing.
+ * Loads Pretendard into a window, because documents use it without embedding it. The font stays when a document is written
+ * into the window. Loading it for each document took longer than printing.
  */
 export function loadBundledFont(page: Page): Promise<void> {
-  const bringing = loading.get(page) ?? loadFaces(page)
-  loading.set(page, bringing)
-  return bringing
+  const loaded = loading.get(page) ?? loadFaces(page)
+  loading.set(page, loaded)
+  return loaded
 }
 
 async function loadFaces(page: Page) {

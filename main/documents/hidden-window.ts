@@ -3,9 +3,8 @@ import { browserOptions } from '../platform/browser'
 import { loadBundledFont } from './fonts'
 import { atQuit } from '../quit/clean-up'
 
-/** The browser behind the hidden windows ends after so long without work. */
+/** The browser ends after this time without work. */
 const IDLE_TIME = 10 * 60_000
-/** A document that never comes to an end must not keep its caller waiting for ever. */
 const JOB_TIMEOUT = 180_000
 
 let browser: Promise<Browser> | null = null
@@ -14,7 +13,7 @@ let jobs = 0
 let idleTimer: NodeJS.Timeout | undefined
 
 function startBrowser(): Promise<Browser> {
-  // Loaded with the first document, so that the program starts without it.
+  // Loaded with the first document, to keep the program's start fast.
   const starting = import('playwright-core').then(({ chromium }) => chromium.launch(browserOptions()))
   const forget = () => {
     if (browser === starting) browser = spare = null
@@ -26,9 +25,9 @@ function startBrowser(): Promise<Browser> {
 async function openWindow(): Promise<Page> {
   browser ??= startBrowser()
   const page = await (await browser).newPage({ locale: 'ko-KR' })
-  // The first text costs a new window some time; this one has it behind itself.
+  // The first text in a new window is slow, so it is written before the window is needed.
   await page.setContent('<p>가')
-  // Whoever needs it waits for it; an outside page takes the window as it is.
+  // Not awaited: external pages don't need the font.
   loadBundledFont(page).catch(() => {})
   return page
 }
@@ -40,7 +39,7 @@ async function takeWindow(): Promise<Page> {
   return ready && !ready.isClosed() ? ready : openWindow()
 }
 
-/** Gives the work a window of its own that nobody sees, without a way into the host, and closes it afterwards. */
+/** Runs the work in a new hidden window without access to the host, and closes it afterwards. */
 export async function inHiddenWindow<T>(work: (page: Page) => Promise<T>): Promise<T> {
   clearTimeout(idleTimer)
   jobs++

@@ -9,7 +9,7 @@ import { readTemplate } from './templates'
 
 const inBase64 = async (pdf: Promise<Buffer>) => ({ data: (await pdf).toString('base64') })
 
-/** Turns the HTML of the pages, and outside documents, into PDFs, paper and pictures. */
+/** Creates PDFs, prints and screenshots from HTML and external pages. */
 export function registerDocuments() {
   handle('print-to-pdf', ({ htmlContent, options }) =>
     attempt('PDF 생성 오류:', () => inBase64(htmlToPdf(htmlContent, options))),

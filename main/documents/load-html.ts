@@ -3,20 +3,20 @@ import type { Page } from 'playwright-core'
 import { loadBundledFont } from './fonts'
 import { writePrintFile } from './print-files'
 
-/** Characters of the percent-encoded document. A larger one travels as a file: as a message it would hold up every other window. */
+/** Maximum length of the percent-encoded document. Larger ones are sent as a file, or they would block other windows. */
 const MAX_MESSAGE_LENGTH = 1.5 * 1024 * 1024
 const HEAD = 'data:text/html;charset=utf-8,'
-/** A picture that has not come after this time is left out. */
+/** Images that take longer are left out. */
 const PICTURE_TIME = 30_000
-/** What a document's own scripts get to draw. */
+/** Time for a document's own scripts. */
 const SCRIPT_TIME = 1000
 
 export const isSentAsFile = (html: string) =>
   HEAD.length + encodeURIComponent(Buffer.from(html).toString()).length > MAX_MESSAGE_LENGTH
 
 /**
- * Puts a document into a window and waits until its pictures and fonts are there. Whatever its size, it is written into
- * the window's own page: opened as a file it could read others on this computer.
+ * Writes a document into a window and waits for its images and fonts. A document opened as a file could read other files
+ * on this computer.
  */
 export async function loadPrintHtml(page: Page, html: string) {
   if (/Pretendard/.test(html)) await loadBundledFont(page)
@@ -43,7 +43,7 @@ async function writeFromFile(page: Page, html: string) {
   }
 }
 
-/** Waits for styles, pictures and fonts; with `html` the window shows that document first. */
+/** Waits for styles, images and fonts. If `html` is given, writes it into the page first. */
 export async function waitUntilComplete(page: Page, { html = '', limit = PICTURE_TIME } = {}) {
   await page.evaluate(
     async ({ html, limit }) => {

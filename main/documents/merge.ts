@@ -1,9 +1,9 @@
-/** Joins PDFs (base64) in the order of the list. One unreadable document fails the whole: nothing may go missing unseen. */
+/** Joins base64 PDFs. Fails if one is unreadable: a missing document would go unnoticed. */
 export async function mergePdfs(documents: string[]): Promise<Buffer> {
   const { PDFDocument } = await import('@cantoo/pdf-lib')
   const merged = await PDFDocument.create()
   for (const [index, document] of documents.entries()) {
-    // Many issued documents are locked against changes only: those open with an empty password.
+    // Many issued documents are only protected against changes. They open with an empty password.
     const source = await PDFDocument.load(Buffer.from(document, 'base64'), { password: '' }).catch(
       (error) => {
         const locked = /password/i.test((error as Error).message)

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 
-/** An A4 page at 96 dots per inch. */
+/** Height of an A4 page at 96 dots per inch. */
 const PAGE_HEIGHT = 1123
-/** The paper between the margins of 5 mm, measured against the whole. */
+/** Share of the page height between margins of 5 mm. */
 const BETWEEN_MARGINS = 287 / 297
 
 const STYLE = `
@@ -16,7 +16,7 @@ const STYLE = `
 
 export const pageZoom = (height: number) => (height > PAGE_HEIGHT ? PAGE_HEIGHT / height : 1)
 
-/** Prints a document of several items so that it fills one A4 page and not one for each item. */
+/** Prints a document with several items on one A4 page instead of one page for each item. */
 export async function shrinkToOnePage(
   page: Page,
   print: (scale: number) => Promise<Buffer>,
@@ -29,7 +29,7 @@ export async function shrinkToOnePage(
   const { PDFDocument } = await import('@cantoo/pdf-lib')
   let scale = BETWEEN_MARGINS
   let pdf = await print(scale)
-  // The print layout may be higher than the one on the screen.
+  // The print layout may be higher than the screen layout.
   while (scale > 0.3 && (await PDFDocument.load(pdf)).getPageCount() > 1) pdf = await print((scale *= 0.9))
   return pdf
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** Opens an outside page; an error page of its server counts as a failure, not as the document. */
+/** Opens an external page. Fails if the server responds with an error page. */
 export async function openAddress(page: Page, address: unknown, limit: number) {
   if (!/^https?:\/\//i.test(String(address))) throw new Error('허용되지 않는 URL 형식입니다.')
   const failed = (description: string, code: string | number) =>
@@ -14,7 +14,7 @@ export async function openAddress(page: Page, address: unknown, limit: number) {
   } catch (error) {
     const { name, message } = error as Error
     const code = /net::(ERR_\w+)/.exec(message)?.[1] ?? name
-    // A page that is still loading after the time, or that went on to another address by itself, may well be there.
+    // The page may still be usable after a timeout, or after it redirected itself.
     if (code === 'ERR_ABORTED') await page.waitForLoadState('load', { timeout: 2000 }).catch(() => {})
     else if (name !== 'TimeoutError') throw failed('페이지를 열 수 없습니다.', code)
     if (page.url() === 'about:blank') throw failed('페이지가 열리지 않았습니다.', code)

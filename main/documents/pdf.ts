@@ -5,7 +5,7 @@ import { openAddress } from './open-address'
 import { printOptions } from './print-options'
 import { shrinkToOnePage } from './one-page'
 
-/** What an outside page gets to build itself up. */
+/** Time for an external page's own scripts. */
 const PAGE_TIME = 3000
 const LOAD_TIME = 30_000
 

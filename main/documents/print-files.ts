@@ -5,7 +5,7 @@ import { privateTempFolder } from '../paths'
 import { isRunning } from '../platform/system'
 import { atQuit } from '../quit/clean-up'
 
-/** Each running program has a folder of its own, named after its process. */
+/** Contains a folder for each running program, named after its process id. */
 const root = () => privateTempFolder('corvanta_print')
 
 export async function writePrintFile(html: string) {
@@ -16,7 +16,7 @@ export async function writePrintFile(html: string) {
   return file
 }
 
-/** Removes what this program wrote, and what killed ones have left behind. */
+/** Removes the files of this program, and of programs that were killed. */
 export async function removePrintFiles() {
   const names = await Promise.resolve()
     .then(() => readdir(root()))

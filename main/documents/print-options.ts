@@ -7,7 +7,7 @@ type Sides = Record<'top' | 'bottom' | 'left' | 'right', number>
 const PAPERS = /^(letter|legal|tabloid|ledger|a[0-6])$/i
 const all = (inches: number): Sides => ({ top: inches, bottom: inches, left: inches, right: inches })
 
-/** Margins in inches. A page rule in the document itself goes before all of them. */
+/** Margins in inches. A page rule in the document overrides them. */
 function margins({ margins, marginsType }: PdfRequestOptions, standard: number): Sides {
   if (margins?.marginType) {
     const base = margins.marginType === 'default' ? all(0.4) : all(0)
@@ -21,7 +21,7 @@ const sides = (given: object) =>
     Object.entries(given).filter(([name, value]) => name in all(0) && Number.isFinite(value)),
   ) as Partial<Sides>
 
-/** `standardMargin` holds on every side where the request says nothing about margins. */
+/** `standardMargin` is used if the request sets no margins. */
 export function printOptions(options: PdfRequestOptions = {}, standardMargin: number): PrintOptions {
   const inches = Object.entries(margins(options, standardMargin)).map(([side, size]) => [side, `${size}in`])
   return {

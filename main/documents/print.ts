@@ -8,7 +8,7 @@ const TITLE = '인쇄'
 const WITH_BACKGROUND =
   '* { -webkit-print-color-adjust: exact !important; print-color-adjust: exact !important }'
 
-/** Opens the print dialog on a document. The caller doesn't wait until the user has decided. */
+/** Opens the print dialog. Resolves before the user has answered it. */
 export async function printHtml(html: string, options: Pick<PdfRequestOptions, 'printBackground'> = {}) {
   const window = await platform().openSmallWindow({ width: 960, height: 760, title: TITLE, html: '' })
   try {
@@ -19,7 +19,7 @@ export async function printHtml(html: string, options: Pick<PdfRequestOptions, '
     await window.close()
     throw error
   }
-  // The page stands still while the dialog is open; a window that the user closes himself is no failure.
+  // `print` blocks the page while the dialog is open. The user may also close the window.
   const printed = window.page.evaluate(() => print())
   void Promise.race([printed, window.closed])
     .catch((error) => log.error('', '인쇄 실패:', error))

@@ -3,13 +3,13 @@ import { readFile } from 'node:fs/promises'
 import path, { join } from 'node:path'
 import { appFolder } from '../paths'
 
-/** The file of that name in the folder or below it, null for every other place. On Windows that may be another drive. */
+/** Path of a file in the folder or its subfolders. Null for paths outside, which on Windows can be on another drive. */
 export function resolveInside(folder: string, name: string, { resolve, sep } = path): string | null {
   const file = resolve(folder, name)
   return file.startsWith(resolve(folder) + sep) ? file : null
 }
 
-/** Reads a document template that is shipped with the program. Nothing outside the template folder exists for it. */
+/** Reads a document template from the program's template folder. */
 export async function readTemplate(name: string, folder = join(appFolder(), 'templates')) {
   const file = resolveInside(folder, String(name))
   try {

@@ -1,7 +1,7 @@
 import { failureText } from '../failure-text'
 import { log } from '../log'
 
-/** Answers what the work brings. A failure is logged under its name, and the page learns why. */
+/** Adds `success` to the result of `work`. If it fails, logs the error after the text `failure` and returns it. */
 export async function attempt<T extends object>(failure: string, work: () => Promise<T>) {
   try {
     return { success: true as const, ...(await work()) }

@@ -19,20 +19,20 @@ afterEach(() => {
 })
 const left = () => readdirSync(crawlingTempRoot())
 
-test('only the folder of the named claim goes', async () => {
+test('only the folder of the given claim is removed', async () => {
   await cleanupCrawlingTemp(7)
   expect(left()).toEqual(['8'])
 })
 
 test.each(['', ' ', undefined, '.', '..', '../..', 'a/8'])(
-  'an id that names no claim (%j) deletes nothing',
+  'an invalid id (%j) deletes nothing',
   async (id) => {
     await cleanupCrawlingTemp(id)
     expect(left()).toEqual(['7', '8'])
   },
 )
 
-test('the papers of one user of the computer are not in reach of another', async () => {
+test('other users of the computer can’t read the attachments', async () => {
   const root = crawlingTempRoot()
   const user = vi.spyOn(process as { getuid(): number }, 'getuid').mockReturnValue(4711)
   const { tempDir } = await saveCrawlingFiles({ claimId: 7, files: [] })
@@ -41,14 +41,14 @@ test('the papers of one user of the computer are not in reach of another', async
   for (const folder of [tempDir, dirname(tempDir)]) expect(statSync(folder).mode & 0o077).toBe(0)
 })
 
-test('the sweep takes what is older than a day', async () => {
+test('folders older than a day are removed', async () => {
   const old = Date.now() / 1000 - 25 * 3600
   utimesSync(join(crawlingTempRoot(), '7'), old, old)
   await sweepCrawlingTemp()
   expect(left()).toEqual(['8'])
 })
 
-test('attachments whose run never began go with the program', async () => {
+test('quitting removes attachments of claims that were never started', async () => {
   crawlingTempFolder(8)
   await cleanupOnQuit()
   expect(left()).toEqual(['7'])

@@ -6,17 +6,17 @@ import { privateTempFolder } from '../paths'
 import { atQuit } from '../quit/clean-up'
 import { safeFileName } from './safe-name'
 
-/** Holds the attachments of claims that are being registered, in one folder for each claim. */
+/** Folder for attachments of claims that are being registered, with a subfolder for each claim. */
 export const crawlingTempRoot = () => privateTempFolder('corvanta_crawling')
 
 const used = new Set<string>()
 
-/** Attachments whose run never began go with the program. */
+/** Removes attachments of claims that were never started. */
 const removeUsed = () =>
   Promise.all([...used].map((folder) => rm(folder, { recursive: true, force: true }).catch(() => {})))
 atQuit({ name: '임시 첨부 정리', run: removeUsed, within: 500 })
 
-/** The attachment folder of one claim. An id that would lead elsewhere is refused: the folder gets deleted later. */
+/** Attachment folder of a claim. It gets deleted later, so ids that contain a path are rejected. */
 export function crawlingTempFolder(claimId: unknown): string {
   const id = String(claimId ?? '').trim()
   const name = /[/\\]/.test(id) ? '' : safeFileName(id, '')
@@ -26,7 +26,7 @@ export function crawlingTempFolder(claimId: unknown): string {
   return folder
 }
 
-/** Removes one claim's attachments; never fails its caller. */
+/** Removes the attachments of a claim. Never rejects. */
 export async function cleanupCrawlingTemp(claimId: unknown) {
   try {
     await rm(crawlingTempFolder(claimId), { recursive: true, force: true })
@@ -35,7 +35,7 @@ export async function cleanupCrawlingTemp(claimId: unknown) {
   }
 }
 
-/** Removes what earlier runs left behind. */
+/** Removes attachments left by earlier runs. */
 export async function sweepCrawlingTemp(hours = 24) {
   try {
     const root = crawlingTempRoot()
@@ -48,7 +48,7 @@ export async function sweepCrawlingTemp(hours = 24) {
         await rm(join(root, name), { recursive: true, force: true })
         count++
       } catch {
-        // An entry that is still in use goes with a later sweep.
+        // A later run removes files that are still in use.
       }
     }
     if (count) log.info('Crawling', `묵은 임시 첨부 ${count}건 정리`)

@@ -17,18 +17,18 @@ import { safeFileName } from './safe-name'
 
 const ownDownloads = new Set<string>()
 
-/** Whether this run of the program put the file there itself. */
+/** Whether the program has saved this file since it started. */
 export const isOwnDownload = (path: string) => ownDownloads.has(path)
 
 function hasSameContent(one: string, other: string) {
   try {
     return statSync(one).size === statSync(other).size && readFileSync(one).equals(readFileSync(other))
   } catch {
-    return false // A folder, or a file that another program keeps to itself.
+    return false // A folder, or a file locked by another program.
   }
 }
 
-/** "보고서.xlsx", then "보고서 (1).xlsx" and so on: the first that no file has yet, or that has the same content. */
+/** Tries "보고서.xlsx", "보고서 (1).xlsx" and so on, until the name is free or its file has the same content. */
 function findFreePath(part: string, wanted: string) {
   const folder = dirname(part)
   const { name: stem, ext } = parse(wanted)
@@ -42,8 +42,8 @@ const PART = /^\.corvanta-(\d+)-\d+\.part$/
 let parts = 0
 
 /**
- * Puts a file into the Downloads folder and answers where it went. It appears there when it is complete, and never takes
- * the place of another one: staff may have gone on working on that.
+ * Saves a file in the Downloads folder. The file appears when it is complete. It never replaces another one, which staff
+ * may have edited.
  */
 export async function writeDownload(
   fileName: unknown,
@@ -65,7 +65,7 @@ export async function writeDownload(
   }
 }
 
-/** Removes what a killed program left unfinished. */
+/** Removes partial files of programs that were killed. */
 export function sweepUnfinishedDownloads() {
   const folder = downloads()
   const isLeft = (name: string) => PART.test(name) && PART.exec(name)?.[1] !== String(process.pid)

@@ -33,7 +33,7 @@ afterEach(() => {
 const pdf = Buffer.from('%PDF-1').toString('base64')
 const save = (fileName: string, pdfData = pdf) => answer('save-pdf', [{ fileName, pdfData }]) as Promise<any>
 
-test('what a page saves is in Downloads under a safe name and can be opened', async () => {
+test('a file from the page is saved under a safe name and can be opened', async () => {
   writeFileSync(join(folder, '.corvanta-1-1.part'), 'left by a killed program')
   registerFiles()
   const reply = await save('../홍길동: 계약서.pdf')
@@ -59,7 +59,7 @@ test('a file that the program did not save is not opened', async () => {
   expect(openFile).not.toHaveBeenCalled()
 })
 
-test('no file takes the place of another one; the same one saved again is not doubled', async () => {
+test('no file replaces another one, and an identical file is not saved twice', async () => {
   const names = async (...saved: [string, string?][]) => {
     const found = []
     for (const one of saved) found.push((await save(...one)).fileName)
@@ -77,7 +77,7 @@ test('no file takes the place of another one; the same one saved again is not do
   expect(readdirSync(folder)).toHaveLength(3)
 })
 
-test('a full disk is named, leaves no half file and keeps the older one', async () => {
+test('a full disk is reported, leaves no partial file and keeps the older one', async () => {
   await save('계약서.pdf')
   disk.full = true
   expect(await save('계약서.pdf', 'bmV3')).toEqual({

@@ -5,14 +5,14 @@ import { isOwnDownload, sweepUnfinishedDownloads, writeDownload } from './downlo
 import { openDocument } from './open-document'
 
 async function open(path: string) {
-  // Whoever gets hold of the page must not start what lies on this computer.
+  // A script injected into the page must not be able to open other files.
   if (!isOwnDownload(path)) throw new Error('이 프로그램이 저장한 파일만 열 수 있습니다.')
   const error = await openDocument(path)
   if (error) throw new Error(error)
   return {}
 }
 
-/** Saves what pages produce into the Downloads folder and opens it there. */
+/** Saves files from the page in the Downloads folder, and opens them. */
 export function registerFiles() {
   handle('save-file', ({ fileName, base64Data }) =>
     attempt('파일 저장 오류:', () => writeDownload(fileName, decodeBase64(base64Data))),

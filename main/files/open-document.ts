@@ -2,7 +2,7 @@ import { extname } from 'node:path'
 import { log } from '../log'
 import { platform } from '../platform'
 
-/** What is opened without a further question. Programs and scripts are not among them. */
+/** File types that may be opened. Programs and scripts are not among them. */
 const DOCUMENTS = new Set(
   (
     '.pdf .hwp .hwpx .doc .docx .xls .xlsx .csv .ppt .pptx .odt .ods .txt .rtf ' +
@@ -10,7 +10,7 @@ const DOCUMENTS = new Set(
   ).split(' '),
 )
 
-/** Opens a document with its usual program; answers what went wrong, or the empty text. */
+/** Opens a document with its default program. Returns an error text, or an empty text. */
 export async function openDocument(path: string): Promise<string> {
   const error = DOCUMENTS.has(extname(path).toLowerCase())
     ? await platform().openFile(path)

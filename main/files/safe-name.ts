@@ -1,7 +1,7 @@
 const RESERVED = /^(con|prn|aux|nul|com[0-9¹²³]|lpt[0-9¹²³])(\.|$)/i
 const MAX_BYTES = 200
 
-/** Cuts a text to a number of UTF-8 bytes without splitting a character. */
+/** Shortens a text to a number of UTF-8 bytes without splitting a character. */
 function cut(text: string, bytes: number) {
   let result = ''
   let used = 0
@@ -14,8 +14,8 @@ function cut(text: string, bytes: number) {
 }
 
 /**
- * A name from outside (a patient's name, a server's attachment) as a file name that every system accepts and that
- * stays in its folder. Korean is kept, and so is the extension of a long name.
+ * Turns any text into a file name that is valid on every system and contains no path. Keeps Korean letters, and the
+ * extension of a long name.
  */
 export function safeFileName(name: unknown, fallback = '파일'): string {
   const last = String(name ?? '')

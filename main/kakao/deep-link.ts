@@ -15,7 +15,7 @@ function readKakaoDeepLink(address: string): KakaoDeepLink {
   return { code: searchParams.get('code') || null, error: searchParams.get('error') || null }
 }
 
-/** Gives the link to the page, or keeps it until the page asks. */
+/** Sends the link to the page, or stores it until the page asks for it. */
 export function deliverKakaoDeepLink(address: string | undefined) {
   if (!address) return
   let link: KakaoDeepLink

@@ -16,11 +16,9 @@ test.each([
   ['another path', `${BACK}/x?code=abc`, null],
   ['another host', 'https://other.example/api/kakaoMobileCallback?code=abc', null],
   ['no address', 'about:blank', null],
-])('Kakao comes back with %s', (_, address, expected) =>
-  expect(readRedirect(address, BACK)).toEqual(expected),
-)
+])('a redirect with %s', (_, address, expected) => expect(readRedirect(address, BACK)).toEqual(expected))
 
-/** A login window that does what the test says. */
+/** A login window controlled by the test. */
 function fakeWindow(act: (options: PopupOptions, close: () => void) => void) {
   const close = vi.fn(async () => {})
   setPlatform({
@@ -32,7 +30,7 @@ function fakeWindow(act: (options: PopupOptions, close: () => void) => void) {
   return close
 }
 
-test('the login window answers once and closes', async () => {
+test('the login window returns the first result and closes', async () => {
   const close = fakeWindow(({ intercept }, closed) => {
     expect(intercept!('https://kauth.kakao.com/login')).toBe(false)
     expect(intercept!(`${BACK}?code=first`)).toBe(true)
@@ -59,7 +57,7 @@ const focus = vi.fn(async () => {})
 beforeEach(() => setMainWindow({ alive: true, focus } as unknown as MainWindow))
 afterEach(() => connectPage(null))
 
-test('a link that comes before the page waits for it; a later one arrives at once', () => {
+test('a link is stored until the page asks for it; a loaded page receives it at once', () => {
   const link = findKakaoDeepLink(['--x', 'corvanta://oauth/kakao?code=c1'])
   deliverKakaoDeepLink(link)
   expect(takeKakaoDeepLink()).toEqual({ code: 'c1', error: null })

@@ -11,10 +11,9 @@ export const isKakaoAddress = (address: unknown) => {
   return url?.protocol === 'https:' && url.host === settings().kakaoHost
 }
 
-/** Origin and path, which is all that counts when Kakao sends the user back. */
 const originAndPath = ({ origin, pathname }: URL) => origin + pathname.replace(/\/$/, '')
 
-/** What the address that Kakao redirected to says, or null for any other address. */
+/** Reads the result from Kakao's redirect. Returns null for other URLs. */
 export function readRedirect(address: string, redirectUri: string): KakaoLoginAnswer | null {
   const target = parse(address)
   const expected = parse(redirectUri)
@@ -23,7 +22,7 @@ export function readRedirect(address: string, redirectUri: string): KakaoLoginAn
   return code ? { code } : { error: target.searchParams.get('error') || 'no_code' }
 }
 
-/** Lets the user sign in at Kakao in a window of its own; answers exactly once. */
+/** Opens the Kakao sign-in in a popup and returns its result. */
 export async function openKakaoLoginWindow(request: {
   authUrl: string
   redirectUri: string

@@ -8,8 +8,8 @@ export class NoBrowserError extends Error {
 }
 
 /**
- * What every start of the installed browser needs, for `chromium.launch` and `launchPersistentContext`.
- * The sandbox stays on, except for root, where the browser refuses to start with it.
+ * Options for `chromium.launch` and `launchPersistentContext`. The sandbox is on, except for root: there the browser
+ * does not start with it.
  */
 export function browserOptions() {
   const executablePath = findBrowser()
@@ -18,7 +18,7 @@ export function browserOptions() {
   return {
     executablePath,
     chromiumSandbox: !root,
-    // Silences the browser's warning about the missing sandbox.
+    // Hides the browser's warning about the missing sandbox.
     args: root ? ['--test-type'] : [],
     env: { ...process.env, ...fontEnvironment() },
     handleSIGINT: false,

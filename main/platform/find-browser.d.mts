@@ -1,2 +1,2 @@
-/** The installed Chrome, Chromium or Edge, or null. `CORVANTA_BROWSER` names another one. */
+/** Path of the installed Chrome, Chromium or Edge, or null. `CORVANTA_BROWSER` overrides it. */
 export function findBrowser(): string | null

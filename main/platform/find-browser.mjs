@@ -1,4 +1,4 @@
-// Plain JavaScript, because the start script needs it before any package is installed.
+// Plain JavaScript: the start script needs it before any package is installed.
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
@@ -26,7 +26,7 @@ function candidates() {
   return inFolders((env.PATH ?? '').split(delimiter), names)
 }
 
-/** The installed Chrome, Chromium or Edge, or null. `CORVANTA_BROWSER` names another one. */
+/** Path of the installed Chrome, Chromium or Edge, or null. `CORVANTA_BROWSER` overrides it. */
 export function findBrowser() {
   const named = process.env.CORVANTA_BROWSER
   if (named) return existsSync(named) ? named : null

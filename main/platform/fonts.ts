@@ -2,13 +2,10 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { appFolder, userData } from '../paths'
 
-/** A file of the font that the program brings along. */
+/** Path of a file of the font package that ships with the program. */
 export const bundledFont = (name: string) => join(appFolder(), 'node_modules/pretendard/dist', name)
 
-/**
- * Linux machines may have no Korean font at all, and documents and outside pages name all kinds of them. The browser
- * then falls back to the program's own.
- */
+/** Linux machines may have no Korean font. This makes the bundled font available to the browser as a fallback. */
 export function fontEnvironment(): Record<string, string> {
   const folder = bundledFont('public/static/alternative')
   if (process.platform !== 'linux' || !existsSync(folder)) return {}
@@ -24,6 +21,6 @@ export function fontEnvironment(): Record<string, string> {
     writeFileSync(file, text)
     return { FONTCONFIG_FILE: file }
   } catch {
-    return {} // Without a place for the file the system's fonts must do.
+    return {} // The file can't be written: only the system's fonts are available.
   }
 }

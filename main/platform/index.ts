@@ -1,56 +1,53 @@
 import type { PageSettings } from '@bridge'
 import type { Page } from 'playwright-core'
 
-/** What the host asks of the desktop. Nothing else in `main/` knows which shell it stands on. */
+/** Everything the host needs from the desktop shell. The rest of `main/` does not depend on which shell it is. */
 export interface DesktopPlatform {
   openMainWindow(options: MainWindowOptions): Promise<MainWindow>
-  /** A small window that shows a page built in memory, such as the progress of a download. */
+  /** A small window with the given HTML, such as the progress of a download. */
   openSmallWindow(options: SmallWindowOptions): Promise<ChildWindow>
-  /** A window on an outside page, with the cookies of the main window and without the bridge. */
+  /** A window with an external page. It shares the main window's cookies and has no bridge. */
   openPopup(options: PopupOptions): Promise<Omit<ChildWindow, 'page'>>
-  /**
-   * A question or notice outside the page; `response` is the index of the chosen button. Never rejects. The signal closes
-   * it unanswered.
-   */
+  /** A message box outside the page. `response` is the index of the pressed button. Never rejects; the signal closes it. */
   messageBox(box: MessageBox, signal?: AbortSignal): Promise<{ response: number }>
-  /** Hands an address to the system: http, https, mailto and tel only. */
+  /** Opens an http, https, mailto or tel URL with the system's program for it. */
   openExternal(address: string): Promise<void>
-  /** Opens a file with its usual program; answers an error text, or the empty text. */
+  /** Opens a file with its default program. Returns an error text, or an empty text. */
   openFile(path: string): Promise<string>
   /** Keeps the computer awake until the returned function is called. */
   blockPowerSave(): () => void
   processes(): Promise<RunningProcess[]>
   endProcess(id: number): Promise<void>
-  /** Registers this program for addresses that begin with `scheme:`. */
+  /** Registers this program for URLs that begin with `scheme:`. */
   registerScheme(scheme: string, command: string[]): Promise<void>
-  /** Ends the browser and everything that was opened. */
+  /** Closes all windows and their browsers. */
   close(): Promise<void>
 }
 
 export interface MainWindowOptions {
-  /** Where the page lies: the folder with the built files, or the address of the page server. */
+  /** The folder with the built files, or the URL of the development server. */
   page: { folder: string } | { address: string }
-  /** Runs in the top frame before the page's own scripts, and finds the way to the host as `window.corvantaPipe`. */
+  /** Runs in the top frame before the page's own scripts, and reaches the host through `window.corvantaPipe`. */
   script: string
   /** Published to the page as `/settings.js`. */
   settings(): Promise<PageSettings>
-  /** Changes the response headers of single outside hosts. */
+  /** Changes the response headers of the named external hosts. */
   responses: {
     hosts: string[]
     rewrite(address: string, headers: [string, string][], pageOrigin: string): [string, string][]
   }
   on: {
-    /** What the page's top frame says. Frames, child windows and foreign pages are not heard. */
+    /** A message from the page's top frame. Other frames, popups and external pages can't send any. */
     message(text: string, window: MainWindow): void
     /** The user wants to close the window. It stays open until `close` is called. */
     closeRequest(): void
-    /** The page is loaded, at first and after every reload. */
+    /** The page has loaded, also after a reload. */
     loaded(window: MainWindow): void
     loadFailed(failure: LoadFailure): void
     crashed(reason: string): void
-    /** The user closed a window that could not hold the question back, such as one whose page never came. */
+    /** The window was closed without `closeRequest`, for example because its page had never loaded. */
     closed(): void
-    /** The whole window ended without anybody having closed it. */
+    /** The browser ended unexpectedly. */
     lost(): void
     maximizeChanged(maximized: boolean): void
     shortcut(keys: string): void
@@ -64,15 +61,15 @@ export interface LoadFailure {
 }
 
 export interface MainWindow {
-  /** False once the window is gone or its page has crashed. */
+  /** False after the window has closed or its page has crashed. */
   readonly alive: boolean
   readonly visible: boolean
   readonly maximized: boolean
-  /** Says something to the page; without a living page nothing happens. */
+  /** Sends a message to the page. Does nothing if there is no page. */
   send(text: string): void
-  /** Whether the page still runs its scripts. One that shows a print dialog or a message does not either. */
+  /** Whether the page still runs scripts. It does not while it shows a print dialog or a browser message. */
   responds(withinMs: number): Promise<boolean>
-  /** Whether the page does not respond because it is busy without end. Takes this time to find out. */
+  /** Whether the page does not respond because its script is stuck. Takes up to this time. */
   isFrozen(withinMs: number): Promise<boolean>
   show(): Promise<void>
   hide(): Promise<void>
@@ -80,7 +77,7 @@ export interface MainWindow {
   focus(): Promise<void>
   minimize(): Promise<void>
   toggleMaximized(): Promise<void>
-  /** Removes the cookies and the cache of the pages that were shown. */
+  /** Deletes cookies and cache. */
   clearBrowsingData(): Promise<void>
   reload(options?: { ignoreCache?: boolean }): Promise<void>
   toggleDevTools(): Promise<boolean>
@@ -98,13 +95,13 @@ export interface PopupOptions {
   width: number
   height: number
   address: string
-  /** Sees every address before it is loaded; true stops it there. */
+  /** Receives every URL before it is loaded. Return true to block it. */
   intercept?(address: string): boolean
 }
 
 export interface ChildWindow {
   readonly page: Page
-  /** Settles when the window is gone. */
+  /** Resolves when the window has closed. */
   readonly closed: Promise<void>
   close(): Promise<void>
 }
@@ -133,7 +130,7 @@ export function platform(): DesktopPlatform {
   return current
 }
 
-/** Set once at start; a test may put its own in place. */
+/** Called once at startup; tests pass a mock. */
 export function setPlatform(next: DesktopPlatform) {
   current = next
 }

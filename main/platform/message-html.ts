@@ -26,7 +26,7 @@ const STYLE = `
   button:focus-visible { outline: 3px solid #7fb7c4 }
   button.first { background: #0f4c5c; border-color: #0f4c5c; color: #fff }`
 
-/** A message box as a small page. Its `choice` is a promise of the chosen button's index; -1 for Escape. */
+/** HTML of a message box. `window.choice` is a promise of the pressed button's index, or -1 for Escape. */
 export function messageHtml({ type = 'none', title, message, detail = '', ...box }: MessageBox): string {
   const buttons = box.buttons?.length ? box.buttons : ['확인']
   const [sign, color] = SIGNS[type]
@@ -49,7 +49,7 @@ export function messageHtml({ type = 'none', title, message, detail = '', ...box
 </script>`
 }
 
-/** Room for the text: about 30 Korean characters a line. */
+/** Window height for the text, at about 30 Korean characters per line. */
 export function messageHeight({ message, detail = '' }: MessageBox) {
   const lines = [message, ...detail.split('\n')].reduce(
     (sum, line) => sum + Math.max(1, Math.ceil(line.length / 30)),

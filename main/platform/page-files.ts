@@ -31,7 +31,7 @@ interface PageFile {
   body: Buffer
 }
 
-/** The files that the page asks for first, read while the browser is still starting. */
+/** Reads the files that the page requests first, while the browser is still starting. */
 function readAhead(folder: string) {
   const page = join(folder, 'index.html')
   const named = existsSync(page)
@@ -41,8 +41,8 @@ function readAhead(folder: string) {
 }
 
 /**
- * Serves the built page from its folder. A path without a file is a screen of the page, which finds it by itself;
- * `/settings.js` tells the page where the outside world is. `firstScript` runs before the page's own scripts.
+ * Serves the built page from its folder. A path without a file is a route of the page and gets `index.html`.
+ * `/settings.js` holds the URLs of external services. `firstScript` runs before the page's own scripts.
  */
 export function pageFiles(folder: string, settings: () => Promise<PageSettings>, firstScript = '') {
   const answer = (path: string, body: Buffer): PageFile => {
@@ -62,7 +62,7 @@ export function pageFiles(folder: string, settings: () => Promise<PageSettings>,
   const page = async () => {
     const html = readFileSync(join(folder, 'index.html'), 'utf8')
     if (!firstScript) return answer('/index.html', Buffer.from(html))
-    // The settings come along: one file less to wait for.
+    // The settings are inlined to save a request.
     const settingsScript = inline(await published())
     const whole = html
       .replace('<head>', () => '<head>' + inline(firstScript))

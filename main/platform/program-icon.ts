@@ -2,12 +2,12 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { appFolder } from '../paths'
 
-/** Gives a window whose page is built in memory the program's icon. */
+/** A link tag with the program's icon, for windows without files of their own. */
 export function programIcon(): string {
   try {
     const icon = readFileSync(join(appFolder(), 'assets/public/icon.png'), 'base64')
     return `<link rel="icon" href="data:image/png;base64,${icon}">`
   } catch {
-    return '' // The browser's own must do.
+    return '' // The window shows the browser's icon.
   }
 }

@@ -8,7 +8,7 @@ import type { RunningProcess } from './index'
 
 const { platform } = process
 
-/** Runs one of the system's own commands, always with an argument list; answers what it wrote. */
+/** Runs a system command and returns its output. */
 export function run(command: string, args: string[], { within = 10_000, env = {} } = {}): Promise<string> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, {
@@ -30,7 +30,7 @@ export function run(command: string, args: string[], { within = 10_000, env = {}
 export const powershell = (script: string, options?: { within?: number; env?: Record<string, string> }) =>
   run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], options)
 
-/** Starts something that lives on by itself. Rejects only if it fails within the first moments. */
+/** Starts a program that outlives this one. Rejects only if it fails within three seconds. */
 function startDetached(command: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { detached: true, stdio: 'ignore' })
@@ -38,7 +38,7 @@ function startDetached(command: string, args: string[]): Promise<void> {
     child.on('error', reject)
     child.on('exit', (code) => {
       clearTimeout(settled)
-      // The Windows shell answers 1 for success too.
+      // On Windows the exit code is 1 also after success.
       if (code && platform !== 'win32') reject(new Error(`${command}: ${code}`))
       else resolve()
     })
@@ -56,7 +56,7 @@ export async function openExternal(address: string) {
   try {
     await openBySystem(address)
   } catch (error) {
-    // A bare Linux without desktop tools still has the browser that the program runs on.
+    // A Linux without `xdg-open` still has the browser that the program uses.
     const browser = findBrowser()
     if (platform !== 'linux' || !browser || !/^https?:/i.test(address)) throw error
     await startDetached(browser, [address])
@@ -78,7 +78,7 @@ $power = Add-Type -PassThru -Name Power -Namespace Corvanta -MemberDefinition '
 [void]$power::SetThreadExecutionState([uint32]'0x80000001')
 Wait-Process -Id $env:CORVANTA_HOST`
 
-/** The helper ends by itself when the program ends, however that happens. */
+/** The helper process watches this one and ends with it, even after a crash. */
 export function blockPowerSave(): () => void {
   const host = String(process.pid)
   const [command, args] =
@@ -95,7 +95,7 @@ export function blockPowerSave(): () => void {
     windowsHide: true,
     env: { ...process.env, CORVANTA_HOST: host },
   })
-  child.on('error', () => {}) // A machine without power saving has nothing to block.
+  child.on('error', () => {}) // Without this command there is no power saving to block.
   child.unref()
   return () => void child.kill()
 }
@@ -103,7 +103,7 @@ export function blockPowerSave(): () => void {
 const LIST_PROCESSES =
   'Get-CimInstance Win32_Process | ForEach-Object { "$($_.ProcessId) $($_.ParentProcessId) $($_.Name)`t$($_.CommandLine)" }'
 
-/** One process a line: id, parent, name, a tab and the command line. */
+/** One process per line: id, parent, name, a tab and the command line. */
 function parseProcesses(list: string): RunningProcess[] {
   return list.split(/\r?\n/).flatMap((line) => {
     const [, id, parent, name, command] = /^\s*(\d+)\s+(\d+)\s+([^\t]*?)\s*\t\s*(.*)$/.exec(line) ?? []
@@ -135,7 +135,7 @@ export function isRunning(id: number) {
   try {
     return process.kill(id, 0)
   } catch (error) {
-    // It belongs to another user.
+    // The process belongs to another user.
     return (error as NodeJS.ErrnoException).code === 'EPERM'
   }
 }
@@ -145,7 +145,7 @@ export async function endProcess(id: number) {
   else process.kill(id, 'SIGKILL')
 }
 
-/** Makes the system start this command with every address that begins with `scheme:`. */
+/** Makes the system run this command for every URL that begins with `scheme:`. */
 export async function registerScheme(scheme: string, command: string[]) {
   const quoted = command.map((part) => `"${part}"`).join(' ')
   if (platform === 'win32') {

@@ -1,17 +1,16 @@
 import { log } from '../log'
 
-/** What somebody has to put away before the program ends. */
 interface QuitStep {
-  /** Names the step in the log. */
+  /** Shown in the log. */
   name: string
   run(): Promise<unknown> | void
-  /** The program does not wait longer than this, in milliseconds. */
+  /** Timeout in milliseconds. */
   within: number
-  /** Starts again what `run` ended, when an installation failed and the program goes on. */
+  /** Undoes `run` if the program continues after a failed update. */
   resume?(): Promise<unknown> | void
 }
 
-/** A downloaded update that waits for the program to end. */
+/** A downloaded update that is installed when the program quits. */
 interface PendingInstallation {
   isPending(): boolean
   install(): Promise<unknown>
@@ -21,13 +20,13 @@ const steps = new Set<QuitStep>()
 let installation: PendingInstallation | null = null
 let running: Promise<void> | null = null
 
-/** Adds a step to the clean-up; all steps run side by side. */
+/** Adds a clean-up step. All steps run in parallel. */
 export function atQuit(step: QuitStep) {
   steps.add(step)
   return () => void steps.delete(step)
 }
 
-/** The updater says how a deferred update is installed; it comes last. */
+/** The pending update is installed after all clean-up steps. */
 export function installAtQuit(waiting: PendingInstallation) {
   installation = waiting
 }
@@ -55,13 +54,13 @@ async function cleanUp() {
   await installation.install()
 }
 
-/** Puts everything away once; whoever calls meanwhile or later waits for that same run. Never rejects. */
+/** Runs all steps once. Further calls return the same promise. Never rejects. */
 export function cleanupOnQuit(): Promise<void> {
   running ??= cleanUp().catch((error) => log.error('Cleanup', '정리 중 오류:', error))
   return running
 }
 
-/** After a failed installation the program goes on: everything is taken up again, and the next quit cleans up anew. */
+/** After a failed update the program continues: restarts what the clean-up ended. The next quit cleans up again. */
 export async function resumeAfterCleanup() {
   running = null
   for (const { name, resume } of steps) {

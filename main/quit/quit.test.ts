@@ -3,7 +3,7 @@ import type { RunningProcess } from '../platform'
 import { atQuit, cleanupOnQuit, installAtQuit, resumeAfterCleanup } from './clean-up'
 import { findListeners, findStrayProcesses } from './stray-processes'
 
-test('the clean-up runs once for all who ask, waits for nobody too long and installs last', async () => {
+test('the clean-up runs once, ends steps that take too long and installs the update last', async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   const order: string[] = []
   const resume = vi.fn()
@@ -22,7 +22,7 @@ test('the clean-up runs once for all who ask, waits for nobody too long and inst
   expect(order).toEqual(['step', 'install', 'step', 'install'])
 })
 
-test('only what this program left behind counts as stray', () => {
+test('only processes left by this program are stray', () => {
   const folder = 'C:\\Users\\kim\\AppData\\Roaming\\Corvanta'
   const process = (id: number, parent: number, name: string, command: string): RunningProcess => ({
     id,
@@ -44,7 +44,7 @@ test('only what this program left behind counts as stray', () => {
   expect(findStrayProcesses(all, [folder], 50).map(({ id }) => id)).toEqual([10, 14])
 })
 
-test('only listeners own a port', () => {
+test('clients of a port are not its listeners', () => {
   const table = `
   Proto  Local Address          Foreign Address        State           PID
   TCP    0.0.0.0:9225           0.0.0.0:0              LISTENING       100

@@ -6,7 +6,7 @@ import { platform } from '../platform'
 import { mainWindow } from '../window/current'
 import { cleanupOnQuit, isInstallationPending } from './clean-up'
 
-/** What comes after the clean-up must not keep the process alive longer than this. */
+/** After the clean-up, the process is ended at the latest after this time. */
 const EXIT_TIMEOUT = 3000
 
 const QUESTION: ConfirmCardRequest = {
@@ -24,16 +24,16 @@ const QUESTION: ConfirmCardRequest = {
 let quitting = false
 let ending: Promise<void> | null = null
 
-/** True from the moment when the user agreed to quit, or an update installs: nothing is asked any more. */
+/** True after the user has confirmed quitting, or during an update. No more questions are shown then. */
 export const isQuitting = () => quitting
 
-/** Taken back only when an installation failed and the program goes on. */
+/** Set to false only if the program continues after a failed update. */
 export function markQuitting(on = true) {
   quitting = on
   if (!on) ending = null
 }
 
-/** Names the claims that the end of the program would cut off, for the head of a question. */
+/** Text for the question before quitting: which running claims would be interrupted. */
 export function runningClaimsWarning() {
   const [first, ...others] = claimsUnderWay()
   if (!first) return ''
@@ -41,7 +41,6 @@ export function runningClaimsWarning() {
   return `${whose}의 공단 청구가 진행 중입니다. 종료하면 중단되며, 접수 여부를 확인해야 할 수 있습니다.\n`
 }
 
-/** Asks the user; several requests at once share one question. */
 async function confirmQuit(): Promise<boolean> {
   if (quitting) return true
   try {
@@ -54,7 +53,7 @@ async function confirmQuit(): Promise<boolean> {
   }
 }
 
-/** Every wish to end the program comes by here: the window's close buttons, the page's, and the system's. */
+/** Asks the user before quitting. Called by the close buttons of the window and of the page. */
 export async function requestQuit() {
   if (mainWindow()?.alive && !(await confirmQuit())) return
   await quit()
@@ -62,7 +61,7 @@ export async function requestQuit() {
 
 async function end(code: number) {
   quitting = true
-  // Not waited for: the window of a frozen page may never answer.
+  // Not awaited: a frozen page may never respond.
   void mainWindow()
     ?.hide()
     .catch(() => {})
@@ -76,7 +75,7 @@ async function end(code: number) {
   process.exit(code)
 }
 
-/** Ends the program without a question; once, however often it is called. */
+/** Quits without a question. Further calls return the same promise. */
 export function quit(code = 0): Promise<void> {
   return (ending ??= end(code))
 }

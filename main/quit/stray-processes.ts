@@ -3,13 +3,13 @@ import { appFolder, userData } from '../paths'
 import { platform, type RunningProcess } from '../platform'
 import { run } from '../platform/system'
 
-/** The crawler scripts' browsers listen here. */
+/** Debugging port of the crawler scripts' browsers. */
 const CRAWLER_PORT = 9225
 
 const isInside = (command: string, folder: string) =>
   command.replaceAll('/', '\\').toLowerCase().includes(folder.replaceAll('/', '\\').toLowerCase())
 
-/** Drivers and automation browsers that an earlier run of this program left behind; never anybody else's. */
+/** Drivers and automation browsers left by an earlier run of this program. */
 export function findStrayProcesses(all: RunningProcess[], folders: string[], self: number): RunningProcess[] {
   const alive = new Set(all.map(({ id }) => id))
   return all.filter(({ id, parent, name, command }) => {
@@ -20,7 +20,7 @@ export function findStrayProcesses(all: RunningProcess[], folders: string[], sel
   })
 }
 
-/** The processes that listen on a port, from the system's table of connections; mere clients are not among them. */
+/** Ids of the processes that listen on the port, from the output of `netstat`. */
 export function findListeners(table: string, port: number): number[] {
   const owners = table.split(/\r?\n/).flatMap((line) => {
     const fields = line.trim().split(/\s+/)
@@ -31,7 +31,7 @@ export function findListeners(table: string, port: number): number[] {
   return [...new Set(owners)]
 }
 
-/** Ends what earlier runs left behind. Needed on Windows only, where children outlive a killed parent. */
+/** Ends processes left by earlier runs. Only on Windows do child processes outlive a killed parent. */
 export async function killStrayProcesses() {
   if (process.platform !== 'win32') return
   try {

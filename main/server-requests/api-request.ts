@@ -12,23 +12,23 @@ const isPage = (data: unknown) => typeof data === 'string' && /^\s*</.test(data)
 const FOREIGN = '서버 대신 웹 페이지가 응답했습니다.'
 
 let lastProblem = ''
-/** What stands between the program and a server goes to the log once, not with every request. */
+/** Logs a connection problem once, not for every request. */
 function logProblem(url: string, text: string) {
   const line = text && `${URL.canParse(url) ? new URL(url).origin : url}: ${text}`
   if (line && line !== lastProblem) log.warn('Server', line)
   lastProblem = line
 }
 
-/** Performs a request of the page. A refused or failed one is an answer too, never an error. */
+/** Sends a request of the page. Never rejects: failures are returned as a record. */
 async function apiRequest({ method, url, data, headers, timeout }: IpcApiRequest): Promise<IpcApiResponse> {
   try {
-    // The page is there before the mock server has written its first records.
+    // The page may load before the mock server is ready.
     if (url.startsWith(apiBase())) await serverReady()
     const verb = String(method || 'get').toUpperCase()
     const sent = new Headers({ 'Content-Type': 'application/json' })
     for (const [name, value] of Object.entries(headers ?? {})) sent.set(name, String(value))
     const form = (data as FormParts | null | undefined)?.formParts
-    // A form names its own type, with the boundary between its parts.
+    // `fetch` sets the content type of a form, with its boundary.
     if (form) sent.delete('content-type')
     const hasBody = verb !== 'GET' && data !== undefined && data !== null
     const text = () => (typeof data === 'string' ? data : JSON.stringify(data))

@@ -1,6 +1,6 @@
 import tls from 'node:tls'
 
-/** What Node 20, on which only developers run the program, does not have. */
+/** Missing in Node 20, which only development builds use. */
 type Stores = {
   getCACertificates?(which: 'default' | 'system'): string[]
   setDefaultCACertificates?(certificates: string[]): void
@@ -9,8 +9,8 @@ type Stores = {
 let done = false
 
 /**
- * A hospital's or firm's network may sign with an authority of its own, which its computers know: it counts here as in
- * every other program. Reading them all takes a moment, so that it waits for the first encrypted request.
+ * Trusts the certificate authorities installed on this computer, because hospitals and firms may use their own. Loading
+ * them is slow, so it happens with the first HTTPS request.
  */
 export function trustSystemCertificates(address: string | URL) {
   if (done || !/^https:/i.test(String(address))) return

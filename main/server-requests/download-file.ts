@@ -3,10 +3,9 @@ import { writeDownload } from '../files/downloads'
 import { openDocument } from '../files/open-document'
 import { fetchFile, USER_AGENT } from './http'
 
-/** Without a byte for this long the transfer counts as lost. */
+/** The download fails if no data arrives for this time. */
 const IDLE_TIMEOUT = 60_000
 
-/** Puts a file from an address into the Downloads folder. */
 async function downloadFile(url: string, fileName: string) {
   const stop = new AbortController()
   const silent = () => stop.abort(new DOMException('', 'TimeoutError'))

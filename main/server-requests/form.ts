@@ -4,7 +4,7 @@ import { decodeBase64 } from '../files/base64'
 const isFile = (value: unknown): value is UploadFileEntry =>
   typeof value === 'object' && value !== null && (value as UploadFileEntry).isFile === true
 
-/** The form that the page has taken apart to send it over the bridge. */
+/** Rebuilds a form from the parts that the page sent over the bridge. */
 export function buildForm(parts: [name: string, value: unknown][]): FormData {
   const form = new FormData()
   for (const [name, value] of parts) {

@@ -1,7 +1,7 @@
 import { failureText } from '../failure-text'
 import { trustSystemCertificates } from './certificates'
 
-/** The server answered, but not with a 2xx status. */
+/** The server responded with a status other than 2xx. */
 export class RefusedRequest extends Error {
   constructor(
     readonly status: number,
@@ -16,14 +16,14 @@ interface Request {
   method: string
   headers: HeadersInit
   body?: string | FormData
-  /** For the whole exchange, in milliseconds. */
+  /** For request and response together, in milliseconds. */
   timeout: number
 }
 
-/** Some files go to hosts that turn unnamed programs away. */
+/** Some file hosts reject requests without a user agent. */
 export const USER_AGENT = 'Corvanta Desktop'
 
-/** JSON where the text is JSON, else the text itself. */
+/** Returns the text itself if it is not JSON. */
 function decodeBody(text: string): unknown {
   try {
     return JSON.parse(text)
@@ -32,7 +32,7 @@ function decodeBody(text: string): unknown {
   }
 }
 
-/** Answers only a 2xx reply. Certificates are always verified; connections stay open for the next request. */
+/** Throws `RefusedRequest` unless the status is 2xx. */
 async function fetchOk(address: string, options: RequestInit): Promise<Response> {
   trustSystemCertificates(address)
   const reply = await fetch(address, options)
@@ -40,7 +40,7 @@ async function fetchOk(address: string, options: RequestInit): Promise<Response>
   return reply
 }
 
-/** A file from a server. A web page or a message in its place is a refusal, whatever its status says. */
+/** Requests a file. Throws if the server sends a web page or a JSON message instead, even with status 200. */
 export async function fetchFile(address: string, options: RequestInit): Promise<Response> {
   const reply = await fetchOk(address, options)
   if (!/text\/html|application\/json/i.test(reply.headers.get('content-type') ?? '')) return reply
@@ -48,14 +48,14 @@ export async function fetchFile(address: string, options: RequestInit): Promise<
   throw new Error(typeof said?.message === 'string' ? said.message : '서버가 파일을 보내지 않았습니다.')
 }
 
-/** A whole exchange with the central server or another service. */
+/** Sends a request and reads the whole response. */
 export async function request(address: string, { timeout, ...options }: Request) {
   const reply = await fetchOk(address, { ...options, signal: AbortSignal.timeout(timeout) })
   const data = decodeBody(await reply.text())
   return { data, status: reply.status, headers: Object.fromEntries(reply.headers) }
 }
 
-/** What the page's HTTP layer needs to tell an expired session, a conflict and a broken line apart. */
+/** By status and data the page distinguishes an expired session, a conflict and a broken connection. */
 export function failureRecord(error: unknown) {
   const refused = error instanceof RefusedRequest ? error : null
   return {

@@ -6,7 +6,7 @@ import { registerUploadFile } from './upload-file'
 import { registerVersions } from './versions'
 import { registerVirtualExcel } from './virtual-excel'
 
-/** Everything that the page asks of the central server through the host, and the two versions it shows. */
+/** Requests of the page to the central server, and the versions of program and crawler scripts. */
 export function registerServerRequests() {
   registerApiRequest()
   registerUploadFile()

@@ -47,7 +47,7 @@ const json = (response: ServerResponse, status: number, body: unknown) =>
   response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body))
 const saved = () => readdirSync(folder).filter((name) => name !== '.data')
 
-test('a request carries method, headers and body, and brings back status, headers and data', async () => {
+test('a request sends method, headers and body, and returns status, headers and data', async () => {
   respond = ({ method, headers }, body, response) =>
     json(response, 201, {
       method,
@@ -66,7 +66,7 @@ test('a request carries method, headers and body, and brings back status, header
   expect((await ask('api-request', { method: 'GET', url: base, data: { a: 1 } })).data.body).toBe('')
 })
 
-test('a form goes out once, its files under one name, even where the line breaks while it is kept open', async () => {
+test('a form with two files is sent once, even if a reused connection breaks', async () => {
   const names: string[][] = []
   respond = async ({ headers }, body, response) => {
     const type = { 'Content-Type': headers['content-type']! }
@@ -82,7 +82,7 @@ test('a form goes out once, its files under one name, even where the line breaks
   expect(names).toEqual(Array(2).fill(['처방전 1.pdf', '둘째.pdf']))
 })
 
-test('a refusal, a silent server and a closed port can be told apart', async () => {
+test('the page can distinguish a refusal, a timeout and a closed port', async () => {
   respond = (_request, _body, response) => json(response, 409, { message: '이미 대여 중' })
   expect(await ask('api-request', { method: 'put', url: base })).toEqual({
     success: false,
@@ -106,7 +106,7 @@ test('a refusal, a silent server and a closed port can be told apart', async () 
   expect(closed.error).toContain('ECONNREFUSED')
 })
 
-/** Made for this test, known to nobody and good for nothing else. */
+/** Self-signed, only for this test. */
 const OWN_CERTIFICATE = `-----BEGIN PRIVATE KEY-----
 MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgJWGA42TjADdw/04n
 SQuaBjRhc9ch8RZaiTiSTrFaqjqhRANCAAQsHu1Dfv5kQelCoGaYM2juO/jawjlD
@@ -124,7 +124,7 @@ zj0EAwIDSAAwRQIhAOUHEEKX0p/mLZtP5hPHQNRosiA1hCnpUY2PaQ8c7sy9AiAH
 OBLsPTdbJiVYmCH31KXwlp5zVMqzusimVVLAIpKu6g==
 -----END CERTIFICATE-----`
 
-test('a certificate of no known authority, a port without encryption and a foreign page are named, once in the log', async () => {
+test('an unknown certificate, a port without HTTPS and a foreign page are reported, each once in the log', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const secure = createSecureServer({ key: OWN_CERTIFICATE, cert: OWN_CERTIFICATE }).listen(0, '127.0.0.1')
   await once(secure, 'listening')
@@ -192,7 +192,7 @@ test.each([
   })
 })
 
-test('an upload without its order is refused before it is sent', async () => {
+test('an order image without an order is not sent', async () => {
   expect(await ask('upload-file', { type: 'orderImages', formData: { file } })).toEqual({
     success: false,
     error: '주문 ID가 필요합니다.',
@@ -201,7 +201,7 @@ test('an upload without its order is refused before it is sent', async () => {
   })
 })
 
-test('a download lands complete in Downloads beside an older file of that name', async () => {
+test('a download does not replace an older file of the same name', async () => {
   writeFileSync(join(folder, '고객 이관 템플릿.xlsx'), '이미 채운 파일')
   respond = (_request, _body, response) => response.end('새 템플릿')
   const reply = await ask('download-file', { url: base, fileName: '..\\고객 이관 템플릿.xlsx' })
@@ -211,7 +211,7 @@ test('a download lands complete in Downloads beside an older file of that name',
   expect(openFile).toHaveBeenCalledWith(filePath)
 })
 
-test('a cut-off download leaves nothing, and a program is kept but not opened', async () => {
+test('an interrupted download leaves no file, and a program is saved but not opened', async () => {
   respond = (_request, _body, response) => {
     response.writeHead(200, { 'Content-Length': 1000 }).write('half')
     setTimeout(() => response.destroy(), 20)
@@ -228,7 +228,7 @@ test('a cut-off download leaves nothing, and a program is kept but not opened', 
 test.each<[string, unknown, string]>([
   ['a web page', '<html>Sign in to the network', '서버가 파일을 보내지 않았습니다.'],
   ['a refusal', { success: false, message: '기간이 지난 문서입니다.' }, '기간이 지난 문서입니다.'],
-])('%s in place of a file is not saved as one', async (_, sent, error) => {
+])('%s instead of a file is not saved', async (_, sent, error) => {
   respond = (_request, _body, response) =>
     typeof sent === 'string'
       ? response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(sent)
@@ -238,7 +238,7 @@ test.each<[string, unknown, string]>([
   expect(saved()).toEqual([])
 })
 
-test('the virtual-account workbook comes as a data address, its failures in words', async () => {
+test('the virtual-account workbook is returned as a data URL, a failure as a text', async () => {
   respond = ({ url }, body, response) => response.end(url === '/api/downloadVirtualExcel' ? body : '')
   const reply = await ask('download-virtual-excel', [{ a: 1 }])
   expect(Buffer.from(reply.base64Data.split(',')[1], 'base64').toString()).toBe('{"data":[{"a":1}]}')
@@ -248,7 +248,7 @@ test('the virtual-account workbook comes as a data address, its failures in word
   expect((await ask('download-virtual-excel', [])).error).toBe('서버 오류: 503 Service Unavailable')
 })
 
-test('the update flag is raised once for each version', () => {
+test('the update flag is set once for each version', () => {
   expect(consumeAppUpdateFlag('1.0.0')).toEqual({
     updated: true,
     previousVersion: null,
@@ -262,7 +262,7 @@ test('the update flag is raised once for each version', () => {
   })
 })
 
-test('an empty branch id changes nothing', async () => {
+test('an empty branch id is ignored', async () => {
   await receive('update-branch-id', ['32'])
   await receive('update-branch-id', [''])
   expect(await ask('get-branch-id')).toBe('32')

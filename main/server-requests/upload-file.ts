@@ -6,7 +6,7 @@ import { failureRecord, request } from './http'
 
 const DOCUMENTS = '/documents/upload'
 const FILE_TIMEOUT = 60_000
-/** The server reads a workbook row by row before it answers. */
+/** The server imports the whole workbook before it responds. */
 const WORKBOOK_TIMEOUT = 300_000
 
 const filePaths: Record<string, string> = {
@@ -24,7 +24,7 @@ const workbookPaths: Record<string, string> = {
   excel: DOCUMENTS,
 }
 
-/** Where an upload goes under the server's base, and how long it may take. */
+/** Path below the server's base URL, and timeout. */
 function uploadTarget(type: string, config: UploadRequest['config'] = {}) {
   if (type === 'orderImages') {
     const order = config.orderId ?? config.id

@@ -15,7 +15,7 @@ function currentVersion() {
 
 const lastRunFile = () => join(userData(), 'app-version.json')
 
-/** The version that last asked, or null. */
+/** The version at the last call of `consumeAppUpdateFlag`, or null. */
 function lastRunVersion(): string | null {
   try {
     return JSON.parse(readFileSync(lastRunFile(), 'utf8')).version || null
@@ -24,7 +24,7 @@ function lastRunVersion(): string | null {
   }
 }
 
-/** True once for each new version of the program: the page then signs the user out and shows what is new. */
+/** `updated` is true once for each new version. The page then signs the user out and shows the release notes. */
 export function consumeAppUpdateFlag(current = currentVersion()) {
   const previousVersion = lastRunVersion()
   let updated = previousVersion !== current

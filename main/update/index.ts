@@ -28,7 +28,7 @@ export const updaterService = new UpdaterService({
     return found
   },
   async prepare(release, onProgress) {
-    // Fetched by an earlier run that ended without installing it.
+    // An earlier run downloaded it and ended without installing it.
     if (installation().has(release.version)) return
     const archive = await downloadRelease(release, onProgress)
     await installation().add(release.version, archive)
@@ -62,7 +62,7 @@ export function registerUpdates() {
   handle('install-update', () => {
     if (!updaterService.hasDownload) return { success: false, error: '다운로드된 업데이트가 없습니다.' }
     log.info('AutoUpdater', '수동 업데이트 설치 및 재시작 중...')
-    // The answer goes out before the page ends.
+    // The response must be sent before the page ends.
     setTimeout(() => void updaterService.installUpdateNow(), 100)
     return { success: true }
   })
@@ -72,12 +72,12 @@ export function registerUpdates() {
   })
 }
 
-/** Reports a successful start to `trial.ts`, if it has started this version. */
+/** Reports a successful start, if `trial.ts` started this version. */
 export function reportStart() {
   if (process.connected) process.send!(HAS_STARTED)
 }
 
-/** This version has come up, so that everybody may start it; only then are older ones of no more use. */
+/** After a successful start all users get this version, and older ones can be removed. */
 async function confirmStart() {
   await firstCall
   reportStart()
@@ -85,7 +85,7 @@ async function confirmStart() {
   await installation().removeOldVersions()
 }
 
-/** The first look after the start; the main window is there by now, so that it can show the question. */
+/** Checks for updates after the start. The main window must be open, because it shows the question. */
 export async function startUpdates() {
   if (!isPackaged()) return
   void confirmStart().catch((error) => log.warn('AutoUpdater', '버전 정리 실패:', error))

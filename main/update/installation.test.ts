@@ -40,7 +40,7 @@ beforeEach(() => {
 afterEach(() => rmSync(root, { recursive: true, force: true }))
 const versions = () => readdirSync(join(root, 'versions'))
 
-test('a new version stands whole beside the old one until it has come up; then one older stays', async () => {
+test('a new version becomes current after its first start, and one older version stays', async () => {
   await installation.add('1.1.0', await pack('1.1.0'))
   expect(installation.current()).toBe('1.0.0')
   const start = join(installation.folder('1.1.0'), START_SCRIPT)
@@ -54,7 +54,7 @@ test('a new version stands whole beside the old one until it has come up; then o
   expect([installation.current(), versions()]).toEqual(['1.1.0', ['1.0.0', '1.1.0']])
 })
 
-test('a version stays while a colleague works with it, who also changes nobody back', async () => {
+test('a version in use is not removed, and an older one can’t become current', async () => {
   for (const version of ['0.8.0', '0.9.0', '1.10.0']) write(installation.folder(version), version)
   const colleague = spawn(process.execPath, [
     '-e',
@@ -73,7 +73,7 @@ test('a version stays while a colleague works with it, who also changes nobody b
   expect(versions()).toEqual(['1.0.0', '1.10.0'])
 })
 
-test('a cut-off, damaged or wrong archive changes nothing', async () => {
+test('an incomplete or wrong archive changes nothing', async () => {
   const archive = await pack('1.1.0')
   await expect(installation.add('1.2.0', archive)).rejects.toThrow('올바르지 않습니다')
   writeFileSync(archive, readFileSync(archive).subarray(0, 300))
@@ -81,7 +81,7 @@ test('a cut-off, damaged or wrong archive changes nothing', async () => {
   expect(() => installation.tryAfterExit('1.1.0')).toThrow()
   expect([installation.current(), versions()]).toEqual(['1.0.0', ['1.0.0']])
 
-  // The program was killed in the middle of it; a colleague is at it just now.
+  // One process was killed while unpacking; another is still running.
   write(join(root, 'versions/1.1.0.999999999.unfinished'), '1.1.0')
   write(join(root, `versions/1.1.0.${process.ppid}.unfinished`), '1.1.0')
   expect(installation.has('1.1.0')).toBe(false)
@@ -89,14 +89,14 @@ test('a cut-off, damaged or wrong archive changes nothing', async () => {
   expect(versions()).toEqual(['1.0.0', `1.1.0.${process.ppid}.unfinished`])
 })
 
-test('the runtime of a Windows package opens no console and carries no broken signature', () => {
+test('the runtime of a Windows package opens no console and has no invalid signature', () => {
   const program = join(root, 'node.exe')
   const data = Buffer.alloc(5000, 1)
   data.writeUInt32LE(0x80, 0x3c)
   const header = 0x80 + 24
   data.writeUInt16LE(0x20b, header)
   data.writeUInt16LE(3, header + 68)
-  // Where the signature begins, and how long it is.
+  // Position and length of the signature.
   data.writeUInt32LE(4000, header + 144)
   data.writeUInt32LE(1000, header + 148)
   writeFileSync(program, data)
@@ -106,7 +106,7 @@ test('the runtime of a Windows package opens no console and carries no broken si
   expect(changed.readBigUInt64LE(header + 144)).toBe(0n)
 })
 
-test('a folder that cannot be written is told before anybody waits for a download', async () => {
+test('a read-only folder is reported before the download', async () => {
   rmSync(join(root, 'versions'), { recursive: true })
   await expect(installation.checkWritable()).rejects.toThrow(/프로그램 폴더에 쓸 수 없어/)
 })

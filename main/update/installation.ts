@@ -9,26 +9,25 @@ import { isNewer } from './version'
 import { unpack } from './unpack'
 
 const WINDOWS = process.platform === 'win32'
-/** Where a version keeps its runtime and its start script. The launcher of an installation knows the same two. */
+/** Paths in a version's folder. The launchers in `scripts/package.mjs` use the same. */
 export const RUNTIME = WINDOWS ? 'runtime/Corvanta.exe' : 'runtime/node'
 export const START_SCRIPT = 'dist/host/start.js'
 
-/** Message of a new version to `trial.ts` after a successful start. */
+/** Message of a new version to `trial.ts`. Both can be of different versions, so the text must not change. */
 export const HAS_STARTED = 'has-come-up'
 
 const REMOVE = { recursive: true, force: true }
-/** Ends the name of a folder that nobody may start: it is being written, or removed. */
+/** Suffix of a version's folder while it is being written or removed. */
 const UNFINISHED = '.unfinished'
-/** A file with this end stands for a version that did not start here, and is not installed again. */
+/** Suffix of the file that marks a version as failed, so that it is not installed again. */
 const FAILED = '.failed'
 
 /**
- * An installation holds each version whole in a folder of its own, and the file `current` names the one that starts.
- * A new version names itself there when it has come up (see `trial.ts`), so that one that cannot start harms nobody.
- * Several people may work with one installation, in different versions.
+ * Each version has its own folder. The file `current` contains the version to start; a new version is written there only
+ * after a successful start (see `trial.ts`). Several users can share an installation and run different versions.
  *
- * The file `started` names the last version that has come up. Where an administrator writes another one into `current`,
- * the launcher lets the last one try it out.
+ * The file `started` contains the last version that started successfully. If an administrator writes another version into
+ * `current`, the launcher lets `trial.ts` of the last one start it.
  */
 export class Installation {
   constructor(readonly root = installationFolder()) {}
@@ -42,15 +41,15 @@ export class Installation {
     return existsSync(file) && readFileSync(file, 'utf8').trim() === version
   }
 
-  /** A version's folder gets its name when everything is in it. */
+  /** A version's folder gets its final name when it is complete. */
   has = (version: string) => existsSync(this.folder(version))
 
   hasFailed = (version: string) => existsSync(this.folder(version + FAILED))
 
-  /** Another one for each process: a colleague may be at the same update. */
+  /** The name contains the process id, because another user may install the same update. */
   private unfinished = (version: string) => this.folder(`${version}.${process.pid}${UNFINISHED}`)
 
-  /** Somebody else may have installed the program, for instance where only administrators can write. */
+  /** The installation may be in a folder that only administrators can write to. */
   async checkWritable() {
     const trial = this.unfinished('0.0.0')
     try {
@@ -62,7 +61,7 @@ export class Installation {
     }
   }
 
-  /** Unpacks a version beside the others. */
+  /** Unpacks a new version. */
   async add(version: string, archive: string) {
     const unfinished = this.unfinished(version)
     await mkdir(unfinished, { recursive: true })
@@ -71,7 +70,7 @@ export class Installation {
       const { version: found } = JSON.parse(readFileSync(join(unfinished, 'package.json'), 'utf8'))
       const complete = [RUNTIME, START_SCRIPT].every((file) => existsSync(join(unfinished, file)))
       if (found !== version || !complete) throw new Error('업데이트 파일의 내용이 올바르지 않습니다.')
-      // A colleague may have been faster.
+      // Another user may have installed it in the meantime.
       if (this.has(version)) await rm(unfinished, REMOVE)
       else await rename(unfinished, this.folder(version))
     } catch (error) {
@@ -80,13 +79,13 @@ export class Installation {
     }
   }
 
-  /** The version has come up. From now on everybody starts it, unless a newer one has come up meanwhile. */
+  /** Makes a successfully started version the current one, unless that is newer. */
   async confirm(version: string) {
     if (isNewer(version, this.current())) await this.write('current', version)
     if (version === this.current() && !this.hasStarted(version)) await this.write('started', version)
   }
 
-  /** The change happens whole or not at all. */
+  /** Replaces the file atomically. */
   private async write(name: 'current' | 'started', version: string) {
     const next = join(this.root, `${name}.${process.pid}`)
     const file = await open(next, 'w')
@@ -100,17 +99,17 @@ export class Installation {
       try {
         return await rename(next, join(this.root, name))
       } catch (error) {
-        // Windows replaces no file that somebody reads in that moment.
+        // Windows can't replace a file while another process reads it.
         if (tries === 5) throw error
         await pause(200)
       }
     }
   }
 
-  /** What starts a version. */
+  /** Command that starts a version. */
   command = (version: string) => [RUNTIME, START_SCRIPT].map((file) => join(this.folder(version), file))
 
-  /** Tries a version out as soon as this process has ended, and starts the present one again where that fails. */
+  /** Starts a version after this process has ended. If that fails, `trial.ts` starts the current one again. */
   tryAfterExit(version: string) {
     if (!this.has(version)) throw new Error(`버전 ${version}이(가) 설치되어 있지 않습니다.`)
     spawn(process.execPath, [hostFile('update/trial.js'), version, String(process.pid)], {
@@ -121,26 +120,26 @@ export class Installation {
     }).unref()
   }
 
-  /** The version did not start: it is not offered again. */
+  /** Removes a version that did not start. It is not offered again. */
   async markFailed(version: string) {
     await writeFile(this.folder(version + FAILED), '')
     await this.remove(version)
   }
 
   /**
-   * The version that an administrator has named did not start. It may only have been unpacked incompletely, so an update
-   * may still install it.
+   * Removes a version that an administrator installed and that did not start, and makes `before` the current one. An update
+   * may still install the version, because the manual copy may have been incomplete.
    */
   async revertTo(version: string, before: string) {
     await this.write('current', before)
     await this.remove(version)
   }
 
-  /** Removes a version, unless it is the one that starts or somebody on this computer works with it. */
+  /** Removes a version, unless it is the current one or in use on this computer. */
   async remove(version: string) {
     if (version === this.current() || !this.has(version)) return
     const inside = join('versions', version) + sep
-    // Windows does not move a folder out of which a program runs, and tells no user of another one's programs.
+    // Windows refuses to rename the folder of a running program, and hides the programs of other users.
     if (!WINDOWS && (await processes()).some(({ command }) => command.includes(inside))) return
     const away = this.unfinished(version)
     await rename(this.folder(version), away)
@@ -148,8 +147,8 @@ export class Installation {
   }
 
   /**
-   * Removes what is no longer needed: all versions before the current one but the last of them, and what a cut-off update
-   * left. A newer one waits to be installed.
+   * Removes all older versions except the latest of them, and the remains of interrupted updates. Newer versions stay:
+   * they are waiting to be installed.
    */
   async removeOldVersions() {
     const current = this.current()
@@ -164,7 +163,7 @@ export class Installation {
       ...before.slice(1).map((version) => this.remove(version)),
       ...left.map((name) => rm(this.folder(name), REMOVE)),
     ]
-    // What cannot be removed now goes with a later start.
+    // A later start removes what is still in use.
     await Promise.allSettled(removed)
   }
 }

@@ -32,13 +32,13 @@ const INSTALLING = {
     <p class="warning">설치가 끝날 때까지 프로그램을 직접 종료하거나<br>다시 실행하지 마세요.</p>`),
 }
 
-/** The updater's one small window: first the download, then the installation. It comes back when the user closes it. */
+/** Shows the download, then the installation. Opens again if the user closes it. */
 export class ProgressWindow {
   private shown: typeof DOWNLOADING | null = null
   private window: ChildWindow | null = null
   private percent = 0
 
-  /** `mayClose` tells when the end of the window is no mistake of the user. */
+  /** While `mayClose` returns true, a closed window stays closed. */
   constructor(private mayClose: () => boolean) {}
 
   showDownload = () => this.show(DOWNLOADING)
@@ -63,7 +63,7 @@ export class ProgressWindow {
       document.getElementById('progress')!.style.width = `${percent}%`
       document.getElementById('percent')!.textContent = `${percent}%`
     }
-    // A window that is just opening or closing shows the next value, or none.
+    // Fails while the window is opening or closing.
     await this.window?.page.evaluate(set, percent).catch(() => {})
   }
 

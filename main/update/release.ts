@@ -11,14 +11,14 @@ import { fetchReleases, openAsset, type FeedAsset, type FeedRelease } from '../r
 import { isNewer, parseVersion } from './version'
 
 export interface ProgramRelease extends UpdateInfo {
-  /** The program for this kind of computer. */
+  /** The archive for this platform. */
   archive: FeedAsset
 }
 
-/** Without a byte for this long a download counts as lost. */
+/** The download fails if no data arrives for this time. */
 const IDLE_TIMEOUT = 60_000
 
-/** The feed has nothing that this program could update itself with. */
+/** The feed contains no release of the program. */
 export class NoReleaseError extends Error {
   constructor() {
     super('업데이트 저장소에 프로그램 릴리즈가 없습니다.')
@@ -27,7 +27,7 @@ export class NoReleaseError extends Error {
 
 export const archiveName = (version: string) => `corvanta-${version}-${process.platform}-${process.arch}.zip`
 
-/** The newest program among the releases, which the crawler scripts share; drafts and trials don't count. */
+/** The newest release of the program. Ignores drafts, pre-releases and releases of the crawler scripts. */
 export function newestRelease(
   releases: FeedRelease[],
   mayBe = (_version: string) => true,
@@ -44,7 +44,7 @@ export function newestRelease(
   )
 }
 
-/** A newer version that this installation may take; the others have failed here before. */
+/** The newest version after `current`. `mayTake` excludes versions that failed here before. */
 export async function findUpdate(current: string, mayTake: (version: string) => boolean) {
   const releases = await fetchReleases()
   if (!newestRelease(releases)) throw new NoReleaseError()
@@ -57,7 +57,7 @@ function cacheFolder() {
   return process.env.XDG_CACHE_HOME || join(homedir(), '.cache')
 }
 
-/** Holds a download until it is unpacked. */
+/** Folder for a download until it is unpacked. */
 const pendingFolder = () => join(cacheFolder(), 'corvanta-updater/pending')
 
 export async function clearUpdateCache() {
@@ -71,7 +71,7 @@ export async function clearUpdateCache() {
   }
 }
 
-/** Downloads a release's archive; it counts only if its digest is the one that the feed names. */
+/** Downloads an archive and checks its digest. */
 export async function downloadRelease({ archive }: ProgramRelease, onProgress: (percent: number) => void) {
   const [algorithm, expected] = (archive.digest ?? '').toLowerCase().split(':')
   if (algorithm !== 'sha256' || !expected) throw new Error(`${archive.name}: 검증할 digest가 없습니다.`)

@@ -1,6 +1,6 @@
 const CHECK_HOURS = [9, 12, 15, 18]
 
-/** The next full hour at which the program looks for an update, in local time. */
+/** Local time of the next check for updates. */
 export function nextCheck(now: Date): Date {
   const next = new Date(now)
   const hour = CHECK_HOURS.find((hour) => hour * 60 > now.getHours() * 60 + now.getMinutes())

@@ -5,24 +5,23 @@ import { isRunning } from '../platform/system'
 import { HAS_STARTED, Installation } from './installation'
 
 /**
- * A process of the version that has worked so far. It waits until the program has ended, starts the new version and
- * watches whether that comes up. If not, the log tells why, and the program starts as it was. The launcher names no
- * program to wait for.
+ * Runs as a process of the old version. Waits until the program has ended (`host` is its process id, missing if the
+ * launcher starts the trial), then starts the new version. If that fails, logs the reason and starts the old version.
  */
 const [version, host] = process.argv.slice(2)
 const installation = new Installation()
 
 const EXIT_TIMEOUT = 30_000
 /**
- * With a busy virus scanner a first start takes long. One that takes longer counts as failed, but is left alone: should it
- * come up after all, it takes its mark away.
+ * A virus scanner can delay the first start. After this time the version counts as failed, but its process is not ended:
+ * if it starts later, it becomes the current version.
  */
 const START_TIMEOUT = 180_000
-/** Who closes the window this soon has changed his mind; later, he has looked at an empty one. */
+/** If the user closes the window within this time, the start has not failed. Later, the window was probably empty. */
 const EARLY_CLOSE = 10_000
-/** With this code Windows ends programs when its user signs out. */
+/** Exit code of programs that Windows ends when the user signs out. */
 const SIGNED_OUT = 0x40010004
-/** The end of what a program says tells why it ended. */
+/** The last characters of the error output contain the reason. */
 const MAX_OUTPUT = 4000
 
 async function waitUntil(condition: () => boolean, within: number) {
@@ -59,7 +58,7 @@ if (!hasStarted && !wasClosed) {
   const removed = host ? installation.markFailed(version) : installation.revertTo(version, programVersion())
   await removed.catch((error) => log.error('AutoUpdater', '새 버전 삭제 실패:', error))
   const current = installation.current()
-  // It still names the new version where only administrators can write, or where a colleague's has come up.
+  // `current` still contains the new version if this user can't write, or if it has started for another user.
   const before = current === version ? programVersion() : current
   if (end !== undefined) start(before, { CORVANTA_FAILED_UPDATE: version })
 }

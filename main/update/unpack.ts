@@ -6,7 +6,7 @@ import { openPromise } from 'yauzl'
 
 const EXECUTABLE = 0o111
 
-/** Unpacks a ZIP archive. The reader refuses entries that would leave the folder. */
+/** Unpacks a ZIP archive. `yauzl` rejects entries with a path outside the folder. */
 export async function unpack(archive: string, folder: string) {
   const zip = await openPromise(archive)
   for await (const entry of zip.eachEntry()) {

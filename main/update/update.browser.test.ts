@@ -40,16 +40,16 @@ const temporary = join(folder, 'tmp')
 let installation: string
 let packages: Record<string, Package>
 
-/** What the feed offers now, beside the release of the crawler scripts. */
+/** The program's release in the feed. */
 let offered: { version: string; digest: string } | null = null
 
 const address = (server: ReturnType<typeof createServer>) =>
   `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
-/** Holds a transfer in its middle, so that its progress can be looked at. */
+/** Pauses the download halfway, so that the test can read its progress. */
 let secondHalf = Promise.resolve()
 
-/** Assets lie on another host, which must not see the token. */
+/** Assets come from another host, which must not get the token. */
 const storage = createServer(async ({ url, headers }, reply) => {
   const { archive } = Object.values(packages).find(({ archive }) => basename(archive) === url!.slice(1))!
   const data = readFileSync(archive)
@@ -73,7 +73,7 @@ const feed = createServer(({ url, headers }, reply) => {
   reply.end(JSON.stringify(releases))
 })
 
-/** A release that throws at its start. */
+/** A release that fails to start. */
 async function broken(version: string): Promise<Package> {
   const program = join(folder, 'broken')
   const files = {
@@ -89,7 +89,7 @@ async function broken(version: string): Promise<Package> {
   return { archive, digest: await zipFolder(program, archive, 1) }
 }
 
-/** The installation holds the same program under an older number. */
+/** Installs the same program under an older version. */
 function installBefore(older: string, version: string) {
   const program = join(installation, 'versions', older)
   renameSync(join(installation, 'versions', version), program)
@@ -107,12 +107,12 @@ beforeAll(async () => {
   installBefore('1.0.0', '1.0.1')
   for (const server of [feed, storage]) await once(server.listen(0, '127.0.0.1'), 'listening')
   const releaseFeed = { api: address(feed), repository: 'firm', token: TOKEN }
-  // For everybody who uses the installation.
+  // Applies to all users of the installation.
   writeFileSync(join(installation, 'settings.json'), JSON.stringify({ releaseFeed }))
 }, 300_000)
 
 afterAll(async () => {
-  // Normally none is left: programs that were started out of the test's own folder.
+  // If the test failed, programs started from its folder may still be running.
   const lines = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n')
   for (const line of lines.filter((line) => line.includes(installation))) {
     const id = parseInt(line)
@@ -125,13 +125,13 @@ afterAll(async () => {
 
 let browser: Browser
 
-/** Looks into the browser of a window of the program; small windows have one of their own. */
+/** Connects to the browser of the main window, or to that of small windows. */
 const look = (profile: 'browser' | 'windows', place = userData) => {
   const port = readFileSync(join(place, profile, 'DevToolsActivePort'), 'utf8').split('\n')[0]
   return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
 }
 
-/** Presses the one button of the message box that the program shows outside its page; answers its text. */
+/** Presses the only button of the message box, and returns its text. */
 const closeBox = () =>
   vi.waitFor(
     async () => {
@@ -144,7 +144,7 @@ const closeBox = () =>
     { timeout: 60_000, interval: 200 },
   )
 
-/** The main page of the program that runs at the moment, once it is another one than before. */
+/** Waits for the main page of the running program. */
 async function findPage(): Promise<Page> {
   return vi.waitFor(
     async () => {
@@ -154,7 +154,7 @@ async function findPage(): Promise<Page> {
         .pages()
         .find((page) => page.url().startsWith('https://corvanta.localhost'))
       await page!.waitForFunction(() => !!window.DesktopBridge, null, { timeout: 1000 })
-      // Without a listener this connection would answer the page's dialogs in the program's place.
+      // Without a listener this connection would answer the page's dialogs instead of the program.
       page!.on('dialog', () => {})
       return page!
     },
@@ -162,7 +162,7 @@ async function findPage(): Promise<Page> {
   )
 }
 
-/** Waits for a question of the host in the main window and presses one of its buttons. */
+/** Waits for the host's question in the main window and presses a button. */
 const answer = (page: Page, label: string) =>
   vi.waitFor(
     () =>
@@ -201,10 +201,10 @@ test('an installation finds, checks and installs new versions, now or when it en
   let page = await findPage()
   expect(await version(page)).toBe('1.0.0')
   expect(inspectDriverRuntime(join(installation, 'versions/crawlers')).missing).toEqual([])
-  // The page draws the title bar itself, for which the package has to bring all that the browser wants.
+  // The window has no title bar, so the package contains all files that the web app needs.
   expect(existsSync(join(userData, 'plain-window'))).toBe(false)
 
-  // A damaged archive is shown coming in, and then not used.
+  // The progress of a damaged archive is shown, and the archive is rejected.
   expect(await answer(page, '지금 업데이트')).toMatchObject({
     message: '새 버전 (v1.0.1)이 있습니다.',
     currentVersion: '1.0.0',
@@ -218,7 +218,7 @@ test('an installation finds, checks and installs new versions, now or when it en
   await closed
   expect(existsSync(join(installation, 'versions/1.0.1'))).toBe(false)
 
-  // The sound one is put off by the user and installed when the program ends, which starts it again.
+  // "Later" installs the valid one when the program quits, and starts it.
   offered = { version: '1.0.1', digest: packages['1.0.1'].digest }
   const check = await page.evaluate(() => window.DesktopBridge!.checkForUpdates())
   expect(check).toMatchObject({ success: true, updateInfo: { version: '1.0.1' } })
@@ -234,7 +234,7 @@ test('an installation finds, checks and installs new versions, now or when it en
   page = await findPage()
   expect(await version(page)).toBe('1.0.1')
 
-  // "Now" installs at once. A version that does not start leaves everything as it was, and is not offered again.
+  // "Now" installs at once. If the version does not start, the old one returns, and it is not offered again.
   await answer(page, '지금 업데이트')
   await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 90_000)
   expect(await closeBox()).toContain('업데이트 설치에 실패했습니다.')
@@ -248,7 +248,7 @@ test('an installation finds, checks and installs new versions, now or when it en
   await answer(page, '종료')
   await vi.waitFor(() => expect(browser.isConnected()).toBe(false), 30_000)
 
-  // An administrator has unpacked one that does not start, and has named it in the file.
+  // An administrator unpacks a version that does not start, and writes it into `current`.
   await unpack(packages['1.0.2'].archive, join(installation, 'versions/1.0.2'))
   writeFileSync(join(installation, 'current'), '1.0.2')
   launch()

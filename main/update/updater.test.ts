@@ -18,14 +18,14 @@ test.each([
   expect(nextCheck(at(now))).toEqual(at(next))
 })
 
-test('versions', () => {
+test('versions are compared by number; a preview gets the next one', () => {
   expect(
     ['1.10.0', 'v2.0.0', '1.9.0', '1.2.3', '1.2', 'crawlers-latest'].map((v) => isNewer(v, '1.9.0')),
   ).toEqual([true, true, false, false, false, false])
   expect(['2.5.3', '2.5', '', '2.5.x'].map(nextVersionLabel)).toEqual(['2.5.4', '2.5', '0.0.1', '2.5.x'])
 })
 
-test('the newest program counts, whatever else the feed holds', () => {
+test('the newest release of the program is found among all releases', () => {
   const release = (tag_name: string, more = {}) => ({
     tag_name,
     assets: [{ name: archiveName(tag_name.slice(1)), url: '' }],
@@ -97,10 +97,10 @@ beforeEach(() => {
     exit: () => {},
   })
 })
-/** Lets everything that is not waiting for the test run. */
+/** Runs everything that does not wait for the test. */
 const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
 
-test('"now" shows the download until it is complete, then installs and ends the program', async () => {
+test('"now" shows the download, installs it and quits the program', async () => {
   answers = [0]
   await updater.check()
   await settle()
@@ -112,7 +112,7 @@ test('"now" shows the download until it is complete, then installs and ends the 
   expect(quitting).toBe(true)
 })
 
-test('"later" waits for the end of the program; only the user\'s own check asks again', async () => {
+test('"later" installs when the program quits; only a check by the user asks again', async () => {
   await updater.check()
   await settle()
   expect(updater.hasPendingUpdate()).toBe(false)
@@ -141,7 +141,7 @@ test('a failed download leaves the program as it was, and the next check tries a
   expect(steps.at(-1)).toBe('download')
 })
 
-test('a full disk is told to whoever waits for the update', async () => {
+test('a full disk is reported if the user waits for the update', async () => {
   answers = [0]
   await updater.check()
   await settle()
@@ -154,7 +154,7 @@ test('a full disk is told to whoever waits for the update', async () => {
   ])
 })
 
-test('after a failed installation the program goes on with everything that the clean-up had ended', async () => {
+test('after a failed installation the program restarts what the clean-up ended', async () => {
   answers = [0]
   installing = () => Promise.reject(new Error('EACCES'))
   await updater.check()
@@ -169,7 +169,7 @@ test('after a failed installation the program goes on with everything that the c
   expect(updater.hasPendingUpdate()).toBe(false)
 })
 
-test('a feed without releases is named once and not asked again by itself', async () => {
+test('a feed without releases is reported once, and only the user can check again', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   find.mockRejectedValue(new NoReleaseError())
   await updater.checkForUpdates()

@@ -7,20 +7,20 @@ import { NoReleaseError, type ProgramRelease } from './release'
 import { nextCheck } from './schedule'
 import { nextVersionLabel } from './version'
 
-/** The clean-up before an installation may take so long, and the end of the program after it. */
+/** Timeouts for the clean-up before the installation, and for the program's end after it. */
 const CLEANUP_TIMEOUT = 15_000
 const EXIT_TIMEOUT = 5_000
 
-/** What the updater does to the program around it. */
+/** What the updater needs from the rest of the program. */
 interface App {
   version: string
   packaged: boolean
-  /** Only an installation with a release feed updates itself. */
+  /** True in an installation with a release feed. */
   canUpdate(): boolean
   find(): Promise<ProgramRelease | null>
-  /** Fetches, checks and lays out the release beside the running version. */
+  /** Downloads and checks a release, and unpacks it next to the running version. */
   prepare(release: ProgramRelease, onProgress: (percent: number) => void): Promise<void>
-  /** Starts the prepared version when this process has ended. */
+  /** Starts the prepared version after this process has ended. */
   install(version: string): Promise<void>
   discard(version: string): Promise<void>
   ask(question: ConfirmCardRequest): Promise<{ response: number }>
@@ -34,7 +34,7 @@ interface App {
   isQuitting(): boolean
   markQuitting(on: boolean): void
   cleanup(): Promise<void>
-  /** Takes up again what the clean-up ended. */
+  /** Restarts what the clean-up ended. */
   resume(): Promise<void>
   hideMainWindow(): Promise<unknown>
   showMainWindow(): Promise<unknown>
@@ -42,7 +42,7 @@ interface App {
   exit(): void
 }
 
-/** What the user can do something about: room on the disk, or the right to write there. */
+/** Problems that the user can solve: disk space and write permissions. */
 const isLocalProblem = (error: unknown) => /^E(NOSPC|DQUOT|ROFS|ACCES|PERM|BUSY)$/.test(failureCode(error))
 
 const FAILURE: MessageBox = {
@@ -57,8 +57,8 @@ const text = (error: unknown) => (error instanceof Error ? error.message : Strin
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time).unref())
 
 /**
- * Keeps the installed program at the latest release. A release that is found is fetched at once while the user is
- * asked: "now" installs and starts again, "later" installs when the program ends.
+ * Keeps the installed program up to date. Downloads a new release while it asks the user: "now" installs it and restarts
+ * the program, "later" installs it when the program quits.
  */
 export class UpdaterService {
   private isUpdating = false
@@ -72,7 +72,7 @@ export class UpdaterService {
 
   constructor(private app: App) {}
 
-  /** Looks for an update, fetches it and asks about it. A wish of the user asks also after an earlier "later". */
+  /** Finds and downloads an update, and asks the user. After "later", asks again only with `byUser`. */
   async check({ byUser = false } = {}): Promise<UpdateInfo | null> {
     let found: ProgramRelease | null
     try {
@@ -93,13 +93,13 @@ export class UpdaterService {
     return { version, releaseName, releaseDate }
   }
 
-  /** A check that nobody waits for. */
+  /** Automatic check: logs errors instead of throwing them. */
   async checkForUpdates() {
     if (!this.app.canUpdate() || this.hasNoReleases || this.isUpdating || this.app.isQuitting()) return
     await this.check().catch((error) => log.warn('AutoUpdater', '체크 실패:', text(error)))
   }
 
-  /** From now on the program looks for updates at fixed hours. */
+  /** Checks for updates at fixed hours. */
   scheduleAutoUpdate() {
     if (!this.app.canUpdate()) return
     const next = () => {
@@ -185,7 +185,7 @@ export class UpdaterService {
     const { app, release } = this
     if (!release || !this.updateDownloaded || this.isUpdating) return
     this.isUpdating = true
-    // The clean-up installs what waits for the end of the program; this installation is not among that.
+    // Otherwise the clean-up would install the update, too.
     this.pendingUpdate = false
     app.markQuitting(true)
     try {
@@ -225,7 +225,7 @@ export class UpdaterService {
     return this.app.messageBox({ ...FAILURE, detail })
   }
 
-  /** The new version was installed but did not start, and this one has taken its place again. */
+  /** Tells the user that the new version did not start and this one is running again. */
   showFailedStart(version: string) {
     const detail = `${STILL_USABLE}\n새 버전 (v${version})이 시작되지 않아 이전 버전으로 돌아왔습니다. 다음 버전이 나오면 업데이트됩니다.`
     return this.app.messageBox({ ...FAILURE, detail })
@@ -240,7 +240,7 @@ export class UpdaterService {
     return this.pendingUpdate && this.updateDownloaded
   }
 
-  /** The last thing that the program does before it ends. */
+  /** The last step before the program ends. */
   async installPendingUpdate(): Promise<boolean> {
     const { release } = this
     if (!release || !this.hasPendingUpdate()) return false
@@ -256,7 +256,7 @@ export class UpdaterService {
     }
   }
 
-  /** Shows the question and both windows without an update. */
+  /** Shows the question and both windows without an update, for developers. */
   async previewUpdateFlow(): Promise<{ ok: true; step: string } | { ok: false; reason: string }> {
     if (this.app.packaged) return { ok: false, reason: 'packaged' }
     if (this.isUpdating) return { ok: false, reason: 'updating' }

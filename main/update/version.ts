@@ -1,6 +1,6 @@
 const VERSION = /^v?(\d+)\.(\d+)\.(\d+)$/i
 
-/** The three numbers of a release tag, or null for any other tag, such as that of the crawler scripts. */
+/** "v1.2.3" → [1, 2, 3]. Null for other tags, such as "crawlers-latest". */
 export const parseVersion = (text: unknown) =>
   VERSION.exec(String(text ?? '').trim())
     ?.slice(1)
@@ -13,7 +13,7 @@ export function isNewer(version: string, than: string): boolean {
   return differing >= 0 && a[differing] > b[differing]
 }
 
-/** A made-up next version for looking at the update windows without an update. */
+/** A made-up next version for `previewUpdateFlow`. */
 export function nextVersionLabel(version: string): string {
   const parts = version.split('.')
   if (parts.length < 3 || !/^\d+$/.test(parts[2])) return version || '0.0.1'

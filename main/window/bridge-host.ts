@@ -1,7 +1,7 @@
 import { decode, encode, type Call, type Event, type Notice, type Reply } from '@bridge/wire'
 import { answer, receive } from '../channels'
 
-/** The host's end of the bridge: hears the page's texts and answers them. */
+/** Handles a message of the page and sends the response. */
 export async function receiveFromPage(text: string, tell: (text: string) => void) {
   const said: Call & Notice = decode(text)
   if (said.notice) return receive(said.notice, said.args)

@@ -15,7 +15,7 @@ test('the customer-service chat may be framed; its other rules stay', () => {
   ])
 })
 
-test('the brand chat answers the page, but keeps a rule of its own', () => {
+test('the page may read responses of the brand chat, unless the chat has a rule of its own', () => {
   const page = 'https://page.example'
   expect(withPageAllowed([['a', 'b']], page)).toEqual([
     ['a', 'b'],

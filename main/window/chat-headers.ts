@@ -4,7 +4,7 @@ type Headers = [name: string, value: string][]
 
 const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : '')
 
-/** The customer-service chat forbids to be shown inside another page; it is meant to be shown in this one. */
+/** The customer-service chat forbids being shown in a frame, but belongs in this page. */
 export const withoutFrameAncestors = (headers: Headers): Headers =>
   headers.map(([name, value]) => {
     if (!/^content-security-policy/i.test(name)) return [name, value]
@@ -12,13 +12,13 @@ export const withoutFrameAncestors = (headers: Headers): Headers =>
     return [name, kept.join(';')]
   })
 
-/** The brand chat does not know the program's page by name, unless it says so itself. */
+/** Lets the page read responses of the brand chat, unless the chat has a rule of its own. */
 export const withPageAllowed = (headers: Headers, origin: string): Headers =>
   headers.some(([name]) => name.toLowerCase() === 'access-control-allow-origin')
     ? headers
     : [...headers, ['Access-Control-Allow-Origin', origin]]
 
-/** Lets the two chat services run inside the main window. Every other host's answers stay as they are. */
+/** Lets the two chat services run inside the main window. Responses of other hosts are not changed. */
 export function chatHeaders() {
   const { channelScript, supportScript } = settings().chat
   const brand = hostOf(channelScript)

@@ -24,7 +24,7 @@ async function checkPage(window: MainWindow, openAnew: () => Promise<void>) {
   if (response === 2) await quit()
 }
 
-/** A frozen page cannot even be closed by its own buttons, so the host looks after it. */
+/** Checks the page regularly: if it is frozen, not even its close button works. */
 export function watchForFreeze(window: MainWindow, openAnew: () => Promise<void>) {
   const next = () => {
     if (!window.alive || isQuitting()) return

@@ -25,7 +25,7 @@ const handedToSystem = () =>
   existsSync(join(folder, 'opened')) ? readFileSync(join(folder, 'opened'), 'utf8').trim().split('\n') : []
 
 beforeAll(async () => {
-  // Stands in for the command that opens an address in the system's browser.
+  // Replaces the command that opens the system's browser.
   const command = join(folder, 'xdg-open')
   writeFileSync(command, `#!/bin/sh\necho "$1" >> "${folder}/opened"\n`)
   chmodSync(command, 0o755)
@@ -46,7 +46,7 @@ afterAll(async () => {
   foreign?.close()
 })
 
-test('the page draws the title bar, and there is one set of window buttons; also in a browser that cannot do it', async () => {
+test('the window has one set of buttons, also in a browser that can’t hide its title bar', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'plain-'))
   writeFileSync(join(userData, 'plain-window'), '')
   const plain = await Program.start({ userData })
@@ -65,7 +65,7 @@ test('the page draws the title bar, and there is one set of window buttons; also
   }
 })
 
-test('a file of 50 MB gets through, and other calls pass it on the way', async () => {
+test('a file of 50 MB is saved, and does not delay other calls', async () => {
   const { saved, overtook } = await program.page.evaluate(async () => {
     let done = false
     const base64Data = 'data:text/plain;base64,' + 'QUJD'.repeat(50_000_000 / 4)
@@ -78,14 +78,14 @@ test('a file of 50 MB gets through, and other calls pass it on the way', async (
   expect(statSync(join(program.downloads, '큰 파일.txt')).size).toBe(37_500_000)
 })
 
-test('a channel without a handler refuses, with a text for the user', async () => {
+test('a call without a handler is rejected with a text for the user', async () => {
   const refusal = program.page.evaluate(() =>
     window.DesktopBridge!.closeBrowser().catch((error) => error.message),
   )
   expect(await refusal).toBe('이 프로그램에 없는 기능입니다: close-browser')
 })
 
-test('frames and child windows have no way to the host', async () => {
+test('frames and popups can’t reach the host', async () => {
   const { page } = program
   await page.evaluate((src) => {
     for (const address of [src, 'about:blank']) {
@@ -117,7 +117,7 @@ test('frames and child windows have no way to the host', async () => {
   await child.close()
 })
 
-test('the customer-service chat stands in the page, though it forbids to be framed', async () => {
+test('the customer-service chat is shown in a frame, although it forbids that', async () => {
   const { page } = program
   const inFrame = (src: string) =>
     page.evaluate(async (src) => {
@@ -132,7 +132,7 @@ test('the customer-service chat stands in the page, though it forbids to be fram
   expect(page.frames().map((frame) => frame.url())).not.toContain(foreignOrigin + '/chat')
 })
 
-test('what leads elsewhere goes to the system, and the page stays', async () => {
+test('external URLs open in the system’s browser, and the page stays', async () => {
   const { page } = program
   const before = page.url()
   const go = (act: string, address: string) =>
@@ -170,7 +170,7 @@ test('what leads elsewhere goes to the system, and the page stays', async () => 
   expect(program.children).toEqual([])
 })
 
-test('a planted form takes nothing that was typed elsewhere', async () => {
+test('an injected form can’t send typed data to another site', async () => {
   const before = handedToSystem()
   await program.page.evaluate(async (action) => {
     const holder = document.createElement('div')
@@ -211,7 +211,7 @@ test('an empty window for printing opens inside the program', async () => {
   await child.close()
 })
 
-test('a file that the page saves by itself leaves an older one of that name alone', async () => {
+test('a file saved by the page does not replace an older one of the same name', async () => {
   const older = join(program.downloads, '내역.txt')
   writeFileSync(older, 'edited')
   await program.page.evaluate(() => {

@@ -15,12 +15,11 @@ import { setMainWindow } from './current'
 import { watchForFreeze } from './frozen-page'
 import { pressShortcut } from './shortcuts'
 
-/** A window that is lost so often within this time will be lost again. */
+/** A window that ends this often within this time is not opened again. */
 const RESTART_LIMIT = { most: 3, within: 60_000 }
 
 let recentLosses: number[] = []
 
-/** A notice outside the page; the program runs on meanwhile. */
 export const showError = (title: string, message: string) =>
   platform().messageBox({ type: 'error', title, message })
 
@@ -55,7 +54,7 @@ async function handleCrash(reason: string) {
   if (!isQuitting()) await createMainWindow()
 }
 
-/** The browser was ended from outside. The window comes back, unless it keeps ending. */
+/** The browser ended unexpectedly: opens the window again, up to the limit. */
 async function handleLostWindow() {
   log.error('Window', '창이 예기치 않게 닫혔습니다.')
   disconnectPage()
@@ -67,7 +66,7 @@ async function handleLostWindow() {
   await quit()
 }
 
-/** Opens the main window, or a new one in place of the present one. */
+/** Opens the main window, or replaces it. */
 export async function createMainWindow() {
   connectPage(null)
   const opened = await platform().openMainWindow({
@@ -80,7 +79,7 @@ export async function createMainWindow() {
     responses: chatHeaders(),
     on: {
       message: (text, window) => {
-        // The page may speak before the window is wholly open, and asks about the window itself.
+        // The first requests may arrive before `openMainWindow` returns, and they need the window.
         setMainWindow(window)
         void receiveFromPage(text, (reply) => window.send(reply))
       },

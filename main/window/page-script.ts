@@ -1,4 +1,4 @@
-// Runs in the main window's page before its own scripts and publishes the bridge. Browser code.
+// Runs in the main window's page before the page's own scripts and creates `window.DesktopBridge`.
 import type { ConsoleLogEntry } from '@bridge/records'
 import { createDesktopBridge, type HostConnection } from '@bridge/desktop-bridge'
 import { decode, encode, type Call, type Event, type Notice, type Reply } from '@bridge/wire'
@@ -10,7 +10,7 @@ delete window.corvantaPipe
 type Listener = (payload: unknown) => void
 const pendingCalls = new Map<string, { resolve(result: unknown): void; reject(error: Error): void }>()
 const listeners = new Map<string, Set<Listener>>()
-// Answers to calls of an earlier load of the page must not be taken for this one's.
+// Responses to calls made before a reload must not match calls of this load.
 const loadId = Math.random().toString(36).slice(2, 8)
 let calls = 0
 
@@ -47,7 +47,7 @@ function writeHostLine({ timestamp, level, message, data }: ConsoleLogEntry) {
   write(`[${timestamp}] [Background] ${message}`, data || '')
 }
 
-/** The search for postal addresses is the only outside script that most screens need sooner or later. */
+/** Most screens use the postal address search, so its script is loaded at startup. */
 function loadPostcodeSearch() {
   const source = window.corvantaSettings?.postcodeScript
   if (!source || [...document.scripts].some((script) => script.src === source)) return

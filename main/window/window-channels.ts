@@ -5,14 +5,14 @@ import type { MainWindow } from '../platform'
 import { requestQuit } from '../quit/quit'
 import { mainWindow } from './current'
 
-/** Acts on the page; without a living main window the answer says so. */
+/** Runs an action on the main window. Returns an error if there is none. */
 async function withPage(act: (window: MainWindow) => Promise<string>): Promise<Answer<{ message: string }>> {
   const window = mainWindow()
   if (!window?.alive) return { success: false, error: '윈도우를 찾을 수 없습니다.' }
   return { success: true, message: await act(window) }
 }
 
-/** Loading anew ends the page that asked, so the answer goes out first. */
+/** The response must be sent before the reload ends the page. */
 function reload(window: MainWindow, ignoreCache: boolean) {
   setTimeout(() => void window.reload({ ignoreCache }).catch(() => {}), 50)
 }

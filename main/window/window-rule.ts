@@ -1,16 +1,16 @@
-/** What becomes of a window that the page wants to open. */
+/** Where a window requested by the page opens: in the program, in the system's browser, or not at all. */
 type WindowRule = 'child' | 'system' | 'refuse'
 
 const SYSTEM_PROTOCOLS = ['http:', 'https:', 'mailto:', 'tel:']
 
-/** Addresses that may be handed to the system; everything else could start a program. */
+/** URLs that the system may open. Other protocols could start programs. */
 export function isSystemAddress(address: string): boolean {
   return URL.canParse(address) && SYSTEM_PROTOCOLS.includes(new URL(address).protocol)
 }
 
 /**
- * Empty and blob windows (for printing) and named windows with a size (issued documents) open inside the program,
- * without a way to the host. Every other web address belongs to the system's browser.
+ * Empty and blob windows (for printing) and named windows with a size (issued documents) open in the program, without
+ * access to the host. All other web pages open in the system's browser.
  */
 export function windowRule(address: string, name = '', features = ''): WindowRule {
   if (!address || address.startsWith('about:blank') || address.startsWith('blob:')) return 'child'

@@ -13,10 +13,10 @@ async function timed(work: () => Promise<unknown>) {
 }
 const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]
 
-/** A one-page PDF from a warm host beside the browser's own call on a page that is loaded already, in milliseconds. */
+/** Milliseconds for a one-page PDF, and for the browser's own call on a loaded page. */
 export async function measurePdf(runs = 15) {
   const [took, own]: number[][] = [[], []]
-  // People don't save one document after the other without a pause; in it the host gets the next window ready.
+  // As between two real documents, the host has time to prepare the next window.
   const breathe = () => pause(1000)
   await htmlToPdf(DOCUMENT)
   for (let run = 0; run < runs; run++) {
@@ -32,7 +32,7 @@ export async function measurePdf(runs = 15) {
   return { took: median(took), own: median(own) }
 }
 
-/** How long the browser itself prints a document that is loaded already, in milliseconds. */
+/** Milliseconds the browser itself needs to print a loaded document. */
 export async function measureOwn(html: string, runs: number) {
   const own: number[] = []
   for (let run = 0; run <= runs; run++)

@@ -5,26 +5,26 @@ import { isPackaged } from '../../paths'
 import { browserOptions } from '../browser'
 import { withoutShortcutCommands } from './frameless'
 
-/** Tests and machines without a display run the same browser without a screen. */
+/** For tests and machines without a display. */
 export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
 
-/** A build that is not packaged can be looked into from outside. `CORVANTA_DEBUG_PORT` names another port. */
+/** Only packaged programs have no debugging port. `CORVANTA_DEBUG_PORT` sets it. */
 const debugPort = () => process.env.CORVANTA_DEBUG_PORT ?? (isPackaged() ? '' : '9222')
 const portArgument = (port: string) => (port ? [`--remote-debugging-port=${port}`] : [])
 export const mainWindowPort = () => portArgument(debugPort())
-/** Small windows have a port of their own where the main window has one. */
+/** If the main window has a port, each small window gets a free one. */
 export const smallWindowPort = () => portArgument(debugPort() && '0')
 
-/** A window without tabs and address bar, under the system's title strip. Only an address with content gives one. */
+/** A window without tabs and address bar, with the system's title bar. The URL must have content. */
 export const PLAIN_WINDOW = ['--app=data:text/html,<title>Corvanta</title>']
-/** No window yet: the program's page then opens as an installed web app, whose page draws the title bar itself. */
+/** Starts without a window. The page then opens as an installed web app and draws the title bar itself. */
 export const FRAMELESS_WINDOW = [
   '--no-startup-window',
   '--enable-devtools-pwa-handler',
   '--enable-features=DesktopPWAsWindowControlsOverlayWithNoToggle',
 ]
 
-/** What turns a browser into a program's window: no offers, no updates, no slowing down in the background. */
+/** Turns off what an application window does not need: first-run pages, updates, sync, background throttling. */
 const PROGRAM_WINDOW = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -41,7 +41,7 @@ const PROGRAM_WINDOW = [
   '--disable-renderer-backgrounding',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  // The cache would hold patients' documents unencrypted.
+  // The cache would store patients' documents unencrypted.
   '--disk-cache-size=1',
   '--metrics-recording-only',
   '--password-store=basic',
@@ -49,24 +49,24 @@ const PROGRAM_WINDOW = [
   '--lang=ko',
 ]
 
-/** A browser without a screen gets one, or the page would zoom itself to the browser's standard one. */
+/** The page's zoom depends on the screen size, so a headless browser needs a realistic one. */
 const HEADLESS = ['--headless', '--hide-scrollbars', '--mute-audio', '--screen-info={1920x1080}']
 
-/** What the print dialog begins with until the user chooses otherwise: no date and address on the firm's papers. */
+/** Initial choices of the print dialog: without date and URL on the page. */
 const PRINT_DEFAULTS = JSON.stringify({
   version: 2,
   isHeaderFooterEnabled: false,
   isCssBackgroundEnabled: true,
 })
 
-/** A browser keeps passwords, asks its maker whether others know them, and translates; a program does nothing of it. */
+/** Turns off password saving, leak checks, autofill and translation. */
 export function writePreferences(profile: string) {
   const file = join(profile, 'Default/Preferences')
   let kept: Record<string, object> = {}
   try {
     if (existsSync(file)) kept = JSON.parse(readFileSync(file, 'utf8'))
   } catch {
-    // A damaged file is replaced, as the browser itself would do.
+    // A damaged file is replaced; the browser does the same.
   }
   const preferences = {
     ...kept,
@@ -81,7 +81,7 @@ export function writePreferences(profile: string) {
       exit_type: 'Normal',
       exited_cleanly: true,
     },
-    // The browser knows the user's folder by itself.
+    // If undefined, the browser uses the user's Downloads folder.
     download: {
       ...kept.download,
       prompt_for_download: false,
@@ -90,13 +90,13 @@ export function writePreferences(profile: string) {
     printing: { print_preview_sticky_settings: { appState: PRINT_DEFAULTS }, ...kept.printing },
   }
   try {
-    // Pages and what was typed in them, for a browser that opens them again: this one never does.
+    // Session files hold pages and their input. This program never restores them.
     for (const name of ['Sessions', 'Sessions_Encrypted'])
       rmSync(join(profile, 'Default', name), { recursive: true, force: true })
     mkdirSync(join(profile, 'Default'), { recursive: true })
     writeFileSync(file, JSON.stringify(preferences))
   } catch (error) {
-    // A full disk must not keep the window from opening.
+    // The window must open even if the disk is full.
     log.warn('Window', '브라우저 설정 저장 실패:', error)
   }
 }
@@ -106,7 +106,7 @@ export interface Size {
   height: number
 }
 
-/** How the browser is started for a window of the program, with a profile of its own. */
+/** Executable, arguments and environment to start a browser with its own profile. */
 export function browserCommand(profile: string, { width, height }: Size, more: string[]) {
   writePreferences(profile)
   const { executablePath, chromiumSandbox, args, env } = browserOptions()
@@ -115,14 +115,14 @@ export function browserCommand(profile: string, { width, height }: Size, more: s
     args: [
       ...PROGRAM_WINDOW,
       ...args,
-      // Root has neither the sandbox nor, in a container, much shared memory.
+      // Root can't use the sandbox. Containers often run as root and have little shared memory.
       ...(chromiumSandbox ? [] : ['--no-sandbox', '--disable-dev-shm-usage']),
       ...(isHeadless() ? HEADLESS : []),
       `--user-data-dir=${profile}`,
       `--window-size=${width},${height}`,
       ...more,
     ],
-    // The browser's own windows, such as the print dialog, speak Korean where it has the language.
+    // Language of the browser's own dialogs, such as printing.
     env: withoutShortcutCommands({ ...env, LANGUAGE: 'ko:en' }),
   }
 }

@@ -2,7 +2,7 @@ import type { Devtools, DevtoolsBrowser } from './devtools'
 
 type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
-/** The system's window around a page: size, place and state, as far as every window of the program needs it. */
+/** The system window of a page: its size, position and state. */
 export class BrowserWindow {
   private constructor(
     readonly targetId: string,
@@ -14,7 +14,7 @@ export class BrowserWindow {
     return new BrowserWindow(targetId, await browser.attach(targetId), browser.session())
   }
 
-  /** Runs an expression in the page; a promise is waited for. */
+  /** Runs an expression in the page and awaits its promise. */
   async evaluate<Value>(expression: string): Promise<Value> {
     const options = { expression, awaitPromise: true, returnByValue: true, userGesture: true }
     const { result, exceptionDetails } = await this.page.send('Runtime.evaluate', options)
@@ -22,7 +22,7 @@ export class BrowserWindow {
     return result.value
   }
 
-  /** Waits for the page that the window starts with: it would take the place of anything that is shown before. */
+  /** Waits for the window's initial page. Loading later, it would replace a page opened before. */
   async waitForStartPage() {
     for (let tries = 0; tries < 200; tries++) {
       const there = "location.protocol === 'data:' && document.readyState === 'complete'"
@@ -31,7 +31,7 @@ export class BrowserWindow {
     }
   }
 
-  /** Asked anew each time: the user can move a page into another window. */
+  /** Not cached: the user can move a page into another window. */
   private bounds() {
     return this.browser.send('Browser.getWindowForTarget', { targetId: this.targetId })
   }
@@ -45,7 +45,7 @@ export class BrowserWindow {
     await this.browser.send('Browser.setWindowBounds', { windowId, bounds })
   }
 
-  /** Where no window manager answers, the window takes the whole screen by itself. */
+  /** Without a window manager, sets the size of the screen instead. */
   async maximize() {
     await this.set({ windowState: 'maximized' })
     for (let tries = 0; tries < 10; tries++) {
@@ -61,7 +61,7 @@ export class BrowserWindow {
     await this.set({ left: Math.round(width / 6), top: Math.round(height / 8), width: 1200, height: 800 })
   }
 
-  /** True also for a window that fills the screen without being told so. */
+  /** True also for a window that was resized to fill the screen. */
   async isMaximized() {
     const { bounds } = await this.bounds()
     if (bounds.windowState === 'maximized') return true

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createChunkCollector, sendInChunks } from './chunks'
 
-test('texts of any length arrive whole, also when they cross', async () => {
+test('texts sent at the same time arrive complete, in short chunks without split characters', async () => {
   const collect = createChunkCollector()
   const arrived: string[] = []
   const pass = (piece: string) => {

@@ -1,6 +1,6 @@
-/** Short pieces pass the debugging pipe several times faster than one long text, and other calls slip in between. */
+/** Short chunks pass the DevTools pipe several times faster than one long text, and let other calls through. */
 const CHUNK_LENGTH = 256 * 1024
-/** After so many pieces the sender lets others have their turn. */
+/** After this many chunks the sender pauses for other work. */
 const CHUNKS_PER_TURN = 16
 
 const yieldTurn = () => new Promise((resolve) => setTimeout(resolve))
@@ -8,7 +8,7 @@ const splitsCharacter = (text: string, at: number) => /[\uD800-\uDBFF]/.test(tex
 
 let sent = 0
 
-/** Sends a text of any length over a way that takes short ones. */
+/** Sends a long text as numbered chunks: "7:first", "7:second", "7.last". */
 export async function sendInChunks(text: string, send: (piece: string) => void) {
   const number = ++sent
   let count = 0
@@ -23,7 +23,7 @@ export async function sendInChunks(text: string, send: (piece: string) => void) 
   }
 }
 
-/** Puts the pieces of one sender together again; answers the whole text with its last piece. */
+/** Joins the chunks of one sender. Returns the whole text with its last chunk. */
 export function createChunkCollector() {
   const open = new Map<string, string[]>()
   return (piece: string): string | undefined => {

@@ -1,30 +1,29 @@
-/* eslint-disable @typescript-eslint/no-explicit-any -- the browser's own language, which has no types here */
+/* eslint-disable @typescript-eslint/no-explicit-any -- the DevTools protocol has no types here */
 import { spawn, type ChildProcess } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 
-/** The debugging language of the browser, spoken to one window or to the browser itself. */
+/** A session of the DevTools protocol, with one window or with the browser itself. */
 export interface Devtools {
   send(method: string, params?: object): Promise<any>
   on(event: string, listener: (payload: any) => void): void
 }
 
-/** Its text reaches users where the program cannot start. */
+/** Users see this text if the program can't start. */
 class BrowserEndedError extends Error {
   constructor() {
     super('브라우저가 종료되었습니다. PC를 다시 시작한 뒤 프로그램을 실행해 주세요.')
   }
 }
 
-/** Ends that take longer are no longer waited for. */
+/** After this time the browser is killed. */
 const CLOSE_TIMEOUT = 4000
 
 /**
- * A browser started by the program and spoken to over a pipe. The main window stands on this alone: the automation
- * library would cost it a second at every start and twice the memory. The browser ends when the pipe does, so a killed
- * program leaves none behind.
+ * A browser process, controlled through a pipe. The main window does not use `playwright-core`, which would cost a second
+ * at every start and twice the memory. The browser ends with the pipe, so it never outlives the program.
  */
 export class DevtoolsBrowser {
-  /** Settles when the process has ended, however that happened. */
+  /** Resolves when the process has ended. */
   readonly ended: Promise<void>
   private pending = new Map<number, { resolve(result: any): void; reject(error: Error): void }>()
   private listeners = new Map<string, ((payload: any) => void)[]>()
@@ -55,7 +54,7 @@ export class DevtoolsBrowser {
     })
   }
 
-  /** Speaks to the browser itself, or to the window of a session. */
+  /** Without an id, the session of the browser itself. */
   session(sessionId?: string): Devtools {
     return {
       send: (method, params) => this.call(method, params, sessionId),
@@ -71,7 +70,7 @@ export class DevtoolsBrowser {
     return this.session(sessionId)
   }
 
-  /** Lets the browser write what it keeps, and ends it if it does not come to an end. */
+  /** Lets the browser save its profile, and kills it if it does not end. */
   async close() {
     if (!this.isRunning) return
     this.call('Browser.close').catch(() => {})

@@ -4,15 +4,15 @@ import { basename, delimiter, join } from 'node:path'
 import { userData } from '../../paths'
 import type { Devtools } from './devtools'
 
-/** A browser that has not done it by then is not made for it. */
+/** A browser that takes longer does not support web apps. */
 const TIMEOUT = 15_000
 const DAY = 24 * 3_600_000
-/** As the page's manifest has it. */
+/** The name in the page's manifest. */
 const NAME = 'Corvanta'
 
 const failureMarker = () => join(userData(), 'plain-window')
 
-/** False for a day after it went wrong: the user should not wait for it at every start. */
+/** False for a day after a failure, so that the user does not wait for it at every start. */
 export const canBeFrameless = () =>
   !existsSync(failureMarker()) || Date.now() - statSync(failureMarker()).mtimeMs > DAY
 
@@ -20,18 +20,18 @@ export function disableFramelessForADay() {
   try {
     writeFileSync(failureMarker(), '')
   } catch {
-    // A full disk: the next start tries again.
+    // The disk is full: the next start tries again.
   }
 }
 
-/** Opens the program's page as a web app, installed in the program's own profile at the first start. */
+/** Opens the page as a web app. The first start installs it in the program's browser profile. */
 export async function openFrameless(browser: Devtools, address: string) {
   const app = { manifestId: address }
   const launch = () => browser.send('PWA.launch', app)
   async function install() {
     const before = new Set(findShortcuts())
     await browser.send('PWA.install', { ...app, installUrlOrBundleUrl: address + 'web-app.html' })
-    // They would open the page without its host.
+    // Shortcuts of the web app would open the page without the host.
     for (const file of findShortcuts())
       if (!before.has(file) && basename(file).startsWith(NAME)) rmSync(file, { recursive: true, force: true })
     await browser.send('PWA.changeAppUserSettings', { ...app, displayMode: 'standalone' })
@@ -44,7 +44,7 @@ export async function openFrameless(browser: Devtools, address: string) {
   await Promise.race([launch().catch(install), late]).finally(() => clearTimeout(timer))
 }
 
-/** Where Windows and macOS get a shortcut to every installed web app. */
+/** All shortcuts in the folders where Windows and macOS put those of web apps. */
 function findShortcuts(): string[] {
   const folders: Partial<Record<NodeJS.Platform, string[]>> = {
     win32: [
@@ -60,7 +60,7 @@ function findShortcuts(): string[] {
   )
 }
 
-/** On Linux the browser makes its shortcuts with two slow commands; in their place it finds some that do nothing. */
+/** On Linux the browser creates shortcuts with two slow commands. This replaces them with empty scripts. */
 export function withoutShortcutCommands(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return env
   try {
@@ -72,6 +72,6 @@ export function withoutShortcutCommands(env: NodeJS.ProcessEnv): NodeJS.ProcessE
     }
     return { ...env, PATH: folder + delimiter + env.PATH }
   } catch {
-    return env // A message about a full disk, or a missing one, must still open.
+    return env // The window that reports a full disk must still open.
   }
 }

@@ -19,7 +19,7 @@ import { showSystemMessage } from './system-message'
 import { ChromiumMainWindow } from './main-window'
 import { ProgramBrowser } from './program-browser'
 
-/** The desktop as the installed Chrome or Chromium offers it. */
+/** Desktop shell based on the installed Chrome or Chromium. */
 export class ChromiumPlatform implements DesktopPlatform {
   private main: ChromiumMainWindow | null = null
   private smallWindows = new Set<ChildWindow>()
@@ -46,7 +46,7 @@ export class ChromiumPlatform implements DesktopPlatform {
   }
 
   async openSmallWindow(options: SmallWindowOptions): Promise<ChildWindow> {
-    // A lasting profile remembers the printer that was chosen last; only one window at a time can have it.
+    // The permanent profile remembers the last printer. Only one window at a time can use it.
     const lasting = !this.isProfileTaken
     const profile = lasting ? join(userData(), 'windows') : temporaryProfile()
     if (lasting) this.isProfileTaken = true
@@ -81,7 +81,7 @@ export class ChromiumPlatform implements DesktopPlatform {
     }
   }
 
-  /** In a browser of its own, so that it does not depend on what has just failed. -1: closed without a choice. */
+  /** Uses a separate browser, because the main one may have failed. Returns -1 if closed without a choice. */
   private async showBox(box: MessageBox, signal?: AbortSignal): Promise<number> {
     const profile = temporaryProfile()
     const size = { width: 460, height: messageHeight(box) }
@@ -96,7 +96,7 @@ export class ChromiumPlatform implements DesktopPlatform {
         browser.whenClosed(window.targetId).then(() => -1),
         devtools.ended.then(() => -1),
         new Promise<number>((resolve) => {
-          // The box may be over before its window is there.
+          // The signal may have fired while the window was opening.
           if (signal?.aborted) resolve(-1)
           signal?.addEventListener('abort', () => resolve(-1), { once: true })
         }),
@@ -114,7 +114,7 @@ export class ChromiumPlatform implements DesktopPlatform {
   }
 }
 
-/** What the user presses. A box whose page is not there yet has not been answered. */
+/** Waits until the page has loaded, then for the pressed button. */
 async function waitForChoice({ window, devtools }: ProgramBrowser): Promise<number> {
   let ended = false
   void devtools.ended.then(() => (ended = true))
@@ -131,7 +131,7 @@ const temporaryProfile = () => mkdtempSync(join(tempFolder(), `${PROFILE}${proce
 const REMOVE = { recursive: true, force: true, maxRetries: 5 }
 const remove = (profile: string) => rmSync(profile, REMOVE)
 
-/** The lasting profile keeps its choices alone: titles and pictures would tell the next user whose papers were printed. */
+/** Keeps only the preferences: other files would show the next user whose documents were printed. */
 async function clearProfile(profile: string) {
   const folder = join(profile, 'Default')
   const names = await readdir(folder).catch(() => [])
@@ -139,7 +139,7 @@ async function clearProfile(profile: string) {
   await Promise.allSettled(others.map((name) => rm(join(folder, name), REMOVE)))
 }
 
-/** A window that was open when its program ended leaves its profile behind. */
+/** Removes profiles of programs that ended while a window was open. */
 async function removeOldProfiles() {
   const names = await readdir(tempFolder()).catch(() => [])
   const left = names.filter(

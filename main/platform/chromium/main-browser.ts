@@ -18,10 +18,10 @@ function launch(frameless: boolean) {
   return DevtoolsBrowser.start(executablePath, args, env)
 }
 
-/** Begins the main window's browser before there is anything to show in it: it takes longest of all. */
+/** Starts the main window's browser early, because it is the slowest step of the startup. */
 export function startMainBrowser() {
   const frameless = !isDevelopment() && canBeFrameless()
-  // What is wrong with it shows, and is told, when the window needs it.
+  // `openMainBrowser` starts it again and reports the error.
   const browser = Promise.resolve()
     .then(() => launch(frameless))
     .catch(() => null)
@@ -38,8 +38,8 @@ const isResponding = (browser: DevtoolsBrowser) =>
     )
 
 /**
- * Ends a browser that was started with the program's profile but without the program, such as by a window that was pinned
- * to the task bar. It can't show the page, and a second browser with the same profile ends at once.
+ * Ends a browser that uses the program's profile without the program. This happens when the user pins the window to the
+ * task bar and starts it there. A second browser with the same profile would exit at once.
  */
 async function freeProfile() {
   const { endProcess, isRunning, processes } = await import('../system')
@@ -58,7 +58,7 @@ async function freeProfile() {
   }
 }
 
-/** The browser of the main window: the one that was begun, or another. */
+/** Returns the browser that was started early, or a new one. */
 export async function openMainBrowser(frameless: boolean): Promise<DevtoolsBrowser> {
   const early = started
   started = null

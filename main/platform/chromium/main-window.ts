@@ -9,12 +9,13 @@ import type { BrowserWindow } from './browser-window'
 import type { Devtools } from './devtools'
 import { canBeFrameless, disableFramelessForADay, openFrameless } from './frameless'
 import { openMainBrowser } from './main-browser'
+import type { WindowMessage } from './page-side'
 import { PageTraffic } from './page-traffic'
 import { createChunkCollector, sendInChunks } from './chunks'
 import { Popups } from './popups'
 import { ProgramBrowser } from './program-browser'
 
-/** The built page's own address. A fixed one, so that what it stores lasts; no port is open behind it. */
+/** Origin of the built page. It must not change, or the page loses its stored data. No port is open for it. */
 const PAGE_ORIGIN = 'https://corvanta.localhost'
 
 const FAILURES: Record<string, string> = {
@@ -52,7 +53,7 @@ export class ChromiumMainWindow implements MainWindow {
     })
   }
 
-  /** Opens the window without the system's title strip where the browser can do that. */
+  /** Opens the window without the system's title bar if the browser supports that. */
   static async open(options: MainWindowOptions, openExternal: (address: string) => Promise<void>) {
     const open = (frameless: boolean) => this.openIn(options, openExternal, frameless)
     if ('address' in options.page || !canBeFrameless()) return open(false)
@@ -89,7 +90,7 @@ export class ChromiumMainWindow implements MainWindow {
     })
     const opened = new ChromiumMainWindow(browser, traffic, address, options, openExternal)
     await opened.start(frameless ? null : script).catch((error) => {
-      // Closed by the user before it was wholly there: that is told, and no failure.
+      // If the user closed the window while it was opening, `closed` reports it.
       if (!opened.closing) throw error
     })
     opened.hasStarted = true
@@ -100,26 +101,26 @@ export class ChromiumMainWindow implements MainWindow {
     return new URL(this.address).origin
   }
 
-  /** `script` is null where the window has begun with the program's page. */
+  /** `script` is null if the window already shows the program's page. */
   private async start(script: string | null) {
     const { page, options } = this
     this.watch()
     this.traffic.documentFilters.add((target, frameId) => {
-      // The top frame of a window bears the window's own id.
+      // The top frame's id is the window's id.
       if (frameId !== this.window.targetId || new URL(target).origin === this.origin) return false
       void this.openInSystem(target)
       return true
     })
     if (script !== null && 'address' in options.page) {
-      // A page from elsewhere cannot carry the script itself, and has to wait until it is laid.
+      // The development server's page does not contain the script, so it must be installed before loading.
       await page.send('Page.enable')
       await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script })
     }
-    // At once: whatever the browser still does for its first, empty page is then saved.
+    // Navigating at once saves the work for the browser's first, empty page.
     const navigation = script !== null && page.send('Page.navigate', { url: this.address })
     void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
     void this.allowServerRequests()
-    // The browser's own way: a file that it saves takes no other one's place.
+    // With this setting the browser never overwrites a file.
     this.root
       .send('Browser.setDownloadBehavior', { behavior: 'default' })
       .catch((error) => log.warn('Window', '다운로드 폴더:', error))
@@ -130,13 +131,13 @@ export class ChromiumMainWindow implements MainWindow {
     ])
     const { errorText } = (await navigation) || {}
     if (errorText) this.reportLoadFailure(this.address, errorText)
-    // The page may have been there before anybody listened.
+    // The page may have loaded before the listeners were added.
     const own = JSON.stringify(this.origin)
     const there = await this.window.evaluate(
       `location.origin === ${own} && document.readyState !== 'loading'`,
     )
     if (there && !this.hasLoaded) void this.handleLoad()
-    // The empty page of the start is no place to go back to.
+    // The user must not go back to the initial, empty page.
     if (navigation) await page.send('Page.resetNavigationHistory').catch(() => {})
   }
 
@@ -145,12 +146,12 @@ export class ChromiumMainWindow implements MainWindow {
     this.receiveMessages()
     page.on('Page.domContentEventFired', () => void this.handleLoad())
     page.on('Page.frameNavigated', ({ frame }) => {
-      // What goes wrong at first is told by the navigation itself.
+      // `start` reports failures of the first load.
       if (!frame.parentId && frame.unreachableUrl && this.hasLoaded)
         this.reportLoadFailure(frame.unreachableUrl)
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
-      // Every other dialog is left to the user.
+      // The user answers all other dialogs.
       if (type !== 'beforeunload') return
       const accept = this.closing || this.reloading
       page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
@@ -164,7 +165,7 @@ export class ChromiumMainWindow implements MainWindow {
     this.root.on('Target.targetDestroyed', ({ targetId }) => {
       if (targetId === this.window.targetId) this.handleEnd(options.on.closed)
     })
-    // A browser that ends at its start fails the start.
+    // If the browser ends during the start, `start` rejects.
     void this.browser.devtools.ended.then(() => this.hasStarted && this.handleEnd(options.on.lost))
   }
 
@@ -184,12 +185,12 @@ export class ChromiumMainWindow implements MainWindow {
   private async handleLoad() {
     if (!this.topContext) return
     this.hasLoaded = true
-    // The browser asks before it closes a window only if the user has touched the page; this counts as a touch.
+    // `beforeunload` works only after the user has interacted with the page. This call counts as an interaction.
     await this.window.evaluate('0').catch(() => {})
     this.options.on.loaded(this)
   }
 
-  /** Hears the page's top frame on the page's own address, and nobody else. */
+  /** Accepts messages only from the top frame, and only while it shows the program's page. */
   private receiveMessages() {
     let collect = createChunkCollector()
     this.page.on('Runtime.executionContextCreated', ({ context }) => {
@@ -207,16 +208,13 @@ export class ChromiumMainWindow implements MainWindow {
     })
   }
 
-  private async handleWindowMessage(said: {
-    window: 'external' | 'resized' | 'reload' | 'shortcut' | 'inBrowser'
-    value: string
-  }) {
-    if (said.window === 'external') return this.openInSystem(said.value)
-    if (said.window === 'shortcut') return this.options.on.shortcut(said.value)
-    if (said.window === 'reload') return this.reload({ ignoreCache: said.value === 'fresh' }).catch(() => {})
-    if (said.window === 'inBrowser') return this.restoreAppWindow()
+  private async handleWindowMessage({ window, value }: WindowMessage) {
+    if (window === 'external') return this.openInSystem(value)
+    if (window === 'shortcut') return this.options.on.shortcut(value)
+    if (window === 'reload') return this.reload({ ignoreCache: value === 'fresh' }).catch(() => {})
+    if (window === 'inBrowser') return this.restoreAppWindow()
     const maximized = await this.window.isMaximized().catch(() => this.maximized)
-    // A minimised window comes back as it was.
+    // A minimised window keeps its maximised state.
     if (maximized === this.maximized || (await this.window.state().catch(() => '')) === 'minimized') return
     this.maximized = maximized
     this.options.on.maximizeChanged(maximized)
@@ -238,11 +236,11 @@ export class ChromiumMainWindow implements MainWindow {
     )
   }
 
-  /** The page sends some forms straight to the central server, which may stand on this computer or in the office. */
+  /** The page posts some forms directly to the central server, which may be on this computer or in the local network. */
   private async allowServerRequests() {
     const grant = (name: string) => {
       const permission = { permission: { name }, setting: 'granted', origin: this.origin }
-      // Browsers know different names for it.
+      // The name depends on the browser's version.
       return this.root.send('Browser.setPermission', permission).catch(() => {})
     }
     await Promise.all(['local-network-access', 'local-network', 'loopback-network'].map(grant))
@@ -284,7 +282,7 @@ export class ChromiumMainWindow implements MainWindow {
 
   async show() {
     this.visible = true
-    // A minimised window cannot be maximised at once, and the moment in between is not how the user left it.
+    // A minimised window must be restored before it can be maximised. That resets `maximized`, so it is read first.
     const { maximized } = this
     await this.window.set({ windowState: 'normal' })
     if (maximized) await this.window.maximize()

@@ -5,7 +5,7 @@ const platform = new ChromiumPlatform()
 beforeAll(() => void Object.assign(process.env, { CORVANTA_HEADLESS: '1', CORVANTA_DEBUG_PORT: '' }))
 afterAll(() => platform.close())
 
-test('message boxes stay until somebody answers, however slowly their windows open', async () => {
+test('message boxes stay open until they are answered, even if many open at once', async () => {
   const over = new AbortController()
   const answered: number[] = []
   const box = {

@@ -1,9 +1,9 @@
-// Runs in the main window's page before its own scripts: the near end of the way to the host, and what keeps the
-// page in its place. Browser code; the far end is `main-window.ts`.
+// Runs in the main window's page before the page's own scripts. Connects the page with the host (`main-window.ts`) and
+// prevents it from navigating to other sites.
 import { windowRule } from '../../window/window-rule'
 import { createChunkCollector, sendInChunks } from './chunks'
 
-/** The way to the host as the bridge's script finds it. */
+/** Text messages between the page and the host, for `page-script.ts`. */
 export interface HostPipe {
   send(text: string): void
   onText(text: string): void
@@ -19,7 +19,7 @@ declare global {
 
 const waiting: string[] = []
 
-/** The page may run before the host has laid its end of the way. */
+/** The page may start before the host has added `corvantaSend`. */
 function send(piece: string) {
   if (window.corvantaSend && !waiting.length) return window.corvantaSend(piece)
   if (waiting.push(piece) === 1) sendWaiting()
@@ -29,8 +29,12 @@ function sendWaiting() {
   waiting.splice(0).forEach((piece) => window.corvantaSend!(piece))
 }
 
-const notifyHost = (about: 'external' | 'resized' | 'reload' | 'shortcut' | 'inBrowser', value = '') =>
-  void sendInChunks(JSON.stringify({ window: about, value }), send)
+export interface WindowMessage {
+  window: 'external' | 'resized' | 'reload' | 'shortcut' | 'inBrowser'
+  value: string
+}
+const notifyHost = (window: WindowMessage['window'], value = '') =>
+  void sendInChunks(JSON.stringify({ window, value } satisfies WindowMessage), send)
 
 const collect = createChunkCollector()
 const pipe: HostPipe = { send: (text) => void sendInChunks(text, send), onText: () => {} }
@@ -42,7 +46,7 @@ Object.defineProperty(window, 'corvantaReceive', {
 })
 window.corvantaPipe = pipe
 
-// Closing the window is held back for the host's question; loading the page anew is not.
+// Closing the window needs the host's consent; reloading the page does not.
 let reloadedAt = 0
 interface Navigation extends Event {
   destination: { url: string; sameDocument: boolean }
@@ -53,7 +57,7 @@ navigation.addEventListener('navigate', (given) => {
   const event = given as Navigation
   const target = new URL(event.destination.url)
   const savesFile = event.downloadRequest !== null && /^(blob|data):$/.test(target.protocol)
-  // The router changes the address and stays in the page, and so does a file that is saved.
+  // Neither a route change nor saving a file leaves the page.
   if (event.destination.sameDocument || savesFile) return
   if (target.origin === location.origin) reloadedAt = Date.now()
   else if (event.cancelable) {
@@ -61,7 +65,7 @@ navigation.addEventListener('navigate', (given) => {
     notifyHost('external', target.href)
   }
 })
-// The content policy stops forms to other sites too late: their address, with what was typed, would go to the system.
+// Forms must not be submitted to other sites: the system's browser would open the URL with the typed data.
 // A field named "getAttribute" hides the form's own method.
 const { getAttribute } = Element.prototype
 addEventListener(
@@ -96,8 +100,7 @@ addEventListener('click', (event) => {
   window.open(link.href, link.target)
 })
 
-// The program's window is no browser: tabs, history and the like stay out of reach. Loading anew goes by the host,
-// which knows then that the window is not being closed.
+// Blocks the browser's shortcuts for tabs, history and the like. The host performs reloads, to tell them from closing.
 addEventListener('keydown', (event) => {
   const command = (event.ctrlKey || event.metaKey) && !event.altKey
   const reload = event.key === 'F5' || (command && event.key.toLowerCase() === 'r')
@@ -115,7 +118,7 @@ addEventListener('resize', () => {
   clearTimeout(resized)
   resized = setTimeout(notifyHost, 100, 'resized')
 })
-// The browser's own menu can put the page into a window with tabs and an address bar.
+// The browser's menu can move the page into a window with tabs and an address bar.
 matchMedia('(display-mode: browser)').addEventListener('change', ({ matches }) => {
   if (matches) notifyHost('inBrowser')
 })

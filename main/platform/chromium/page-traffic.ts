@@ -19,16 +19,13 @@ interface Paused {
 const asList = (headers: Record<string, string>) =>
   Object.entries(headers).map(([name, value]) => ({ name, value }))
 
-/**
- * What the browser asks of the program itself: the page's files, and a look at pages and responses on their way.
- * One rule for all windows, frames and workers; requests that no rule names never come by here.
- */
+/** Intercepts requests of all windows, frames and workers: serves the page's files, blocks pages, changes headers. */
 export class PageTraffic {
-  /** Answers requests below `origin`. */
+  /** Serves all requests to `origin`. */
   files: { origin: string; answer(path: string): Promise<PageResponse> } | null = null
-  /** Sees the address of every document before it is loaded; true stops it there. */
+  /** Called with the URL of every document before it is loaded. Return true to block it. */
   readonly documentFilters = new Set<(address: string, frameId: string) => boolean>()
-  /** Changes the response headers of single hosts. */
+  /** Changes the response headers of the named hosts. */
   headers: {
     hosts: string[]
     rewrite(address: string, headers: [string, string][]): [string, string][]
@@ -37,7 +34,7 @@ export class PageTraffic {
   constructor(private browser: Devtools) {
     browser.on('Fetch.requestPaused', (paused: Paused) => {
       this.handleRequest(paused).catch((error) => {
-        // Whoever asked would wait for ever, if it is still there.
+        // Without a response the page would wait forever.
         const failed = { requestId: paused.requestId, errorReason: 'Failed' }
         browser.send('Fetch.failRequest', failed).catch(() => {})
         if (!/Invalid InterceptionId|closed|has ended/.test(String(error)))
@@ -71,7 +68,7 @@ export class PageTraffic {
       const isRedirect = /^3/.test(`${response.responseStatusCode}`)
       if (resourceType !== 'Document' || isRedirect)
         return this.browser.send('Fetch.continueResponse', answer)
-      // Whether a document may be framed has been read from its first headers: it has to come anew.
+      // The browser has already checked the original headers of a document. Only a new response applies the changed ones.
       const { body, base64Encoded } = await this.browser.send('Fetch.getResponseBody', { requestId })
       return this.browser.send('Fetch.fulfillRequest', {
         ...answer,

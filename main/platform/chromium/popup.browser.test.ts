@@ -12,7 +12,7 @@ import { ChromiumPlatform } from './index'
 const folder = mkdtempSync(join(tmpdir(), 'popup-'))
 const platform = new ChromiumPlatform()
 const asked: string[] = []
-/** Signs in at once and sends the user back, as an authorisation server does. */
+/** Redirects at once, like an authorisation server after sign-in. */
 const authorisation = createServer((request, response) => {
   asked.push(request.url!)
   if (request.url === '/authorise') response.writeHead(302, { Location: '/back?code=abc' }).end()
@@ -49,7 +49,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
 })
 
-test('a redirect is seen and stopped before it is loaded', async () => {
+test('a redirect can be blocked before it is loaded', async () => {
   const seen: string[] = []
   const redirected = new Promise<void>((resolve) => {
     const intercept = (address: string) => {
@@ -65,7 +65,7 @@ test('a redirect is seen and stopped before it is loaded', async () => {
   expect(asked).toEqual(['/authorise'])
 })
 
-test('a window tells when it is closed', async () => {
+test('`closed` resolves when the popup has closed; a popup that can’t load rejects', async () => {
   const popup = await platform.openPopup({ width: 400, height: 300, address: `${origin}/login` })
   await popup.close()
   await popup.closed

@@ -10,7 +10,7 @@ interface Target {
   canAccessOpener?: boolean
 }
 
-/** A browser that shows one window of the program, and whatever that window opens. */
+/** A browser with one window of the program, and the popups of that window. */
 export class ProgramBrowser {
   private constructor(
     readonly devtools: DevtoolsBrowser,
@@ -23,7 +23,7 @@ export class ProgramBrowser {
     return ProgramBrowser.attach(await DevtoolsBrowser.start(executablePath, args, env))
   }
 
-  /** `prepare` runs before there is any page; a browser that starts without a window gets its first one there. */
+  /** `prepare` runs before the first page exists. If the browser starts without a window, `prepare` opens one. */
   static async attach(devtools: DevtoolsBrowser, prepare?: (browser: Devtools) => Promise<void>) {
     const root = devtools.session()
     const opened = new Set<(target: Target) => void>()
@@ -35,7 +35,7 @@ export class ProgramBrowser {
       if (targetInfo.type === 'page') for (const listener of opened) listener(targetInfo)
     })
     try {
-      // The browser hears them in their order, once it has started.
+      // The browser handles them in this order, once it has started.
       await Promise.all([root.send('Target.setDiscoverTargets', { discover: true }), prepare?.(root)])
     } catch (error) {
       first.catch(() => {})
@@ -47,7 +47,7 @@ export class ProgramBrowser {
     return new ProgramBrowser(devtools, await BrowserWindow.attach(devtools, targetId), opened)
   }
 
-  /** Shows a page that is built in memory. It needs an address of its own, or the window gets no icon. */
+  /** Shows the HTML under a URL, because a window without one gets no icon. */
   async showHtml(html: string) {
     const address = 'https://window.localhost/'
     const { page } = this.window
@@ -59,13 +59,13 @@ export class ProgramBrowser {
     await page.send('Page.navigate', { url: address })
   }
 
-  /** Hears of every further window of this browser. */
+  /** Called for every further window of this browser. */
   onWindowOpened(listener: (target: Target) => void) {
     this.opened.add(listener)
     return () => void this.opened.delete(listener)
   }
 
-  /** Settles when a window is gone, by the user or with its browser. */
+  /** Resolves when the window or its browser has closed. */
   whenClosed(targetId: string): Promise<void> {
     const destroyed = new Promise<void>((resolve) => {
       this.devtools.session().on('Target.targetDestroyed', (target: Target) => {

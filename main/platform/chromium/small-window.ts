@@ -2,13 +2,13 @@ import type { ChildWindow, SmallWindowOptions } from '../index'
 import { programIcon } from '../program-icon'
 import { browserCommand, isHeadless, PLAIN_WINDOW } from './browser-arguments'
 
-/** A small window on a page built in memory, which the caller then drives through the automation library. */
+/** Opens a window with the given HTML. The caller controls its page through `playwright-core`. */
 export async function launchSmallWindow(
   profile: string,
   options: SmallWindowOptions,
   more: string[],
 ): Promise<ChildWindow> {
-  // Loaded when it is needed: most days of work never show such a window.
+  // Loaded on demand: such windows are rare, and the library is large.
   const { chromium } = await import('playwright-core')
   const { executablePath, args, env } = browserCommand(profile, options, [...PLAIN_WINDOW, ...more])
   const context = await chromium.launchPersistentContext(profile, {

@@ -5,7 +5,7 @@ const WINDOWS_BOX =
   'Add-Type -AssemblyName System.Windows.Forms; [void][System.Windows.Forms.MessageBox]::Show($env:BOX_TEXT, $env:BOX_TITLE)'
 const MAC_BOX = 'on run {title, message}\ndisplay alert title message message\nend run'
 
-/** What the user has to know when not even a browser window can be shown, by whatever the system has. */
+/** Shows a message with the system's own tools, for when no browser window can open. */
 export async function showSystemMessage({ title, message, detail }: MessageBox) {
   const text = [message, detail].filter(Boolean).join('\n\n')
   console.error(`${title}: ${text}`)
@@ -17,6 +17,6 @@ export async function showSystemMessage({ title, message, detail }: MessageBox) 
     else if (process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
       await run('zenity', ['--info', '--title', title, '--no-markup', '--text', text], { within })
   } catch {
-    // The text stands on the console and in the log.
+    // The text is on the console and in the log.
   }
 }
