@@ -3,7 +3,7 @@ import { orderKind } from '../effects'
 import { ask, workingTime, type Company } from './company'
 import { dayAfter } from './days'
 
-/** The kinds under which goods come back: another thing was sent, it is broken, faulty, or no longer wanted. */
+/** `returnType`: 0 wrong item, 1 damaged in transit, 3 defective, 4 no longer wanted. */
 const returnReasons: [type: number, note: string][] = [
   [0, '주문한 색상과 다른 색상이 배송됨'],
   [1, '배송 중 포장과 모서리 파손'],
@@ -25,7 +25,7 @@ const notes = [
   ['수납 확인 요청', '입금자명이 다릅니다. 고객 보호자 이름인지 확인해 주세요.'],
 ]
 
-/** The lines that an order has of the own stock: what a shop delivered goes back to the shop. */
+/** Order lines from the own stock. Goods from a supplier's shop are returned to the shop. */
 export const ownLines = ({ scope }: Company, { num }: Row): Row[] =>
   scope.records
     .list('order_lines', { order_id: num, quantity: { from: 1 } })
@@ -105,7 +105,7 @@ export function requestRepair(
   })
 }
 
-/** Goods that come back, devices that need repair, and remarks between colleagues; each goes its steps in time. */
+/** Schedules returns, repairs and notes between colleagues, each with its later steps. */
 export function noteAfterSales(company: Company, order: Row): void {
   const { scope, chance, diary } = company
   const { records } = scope

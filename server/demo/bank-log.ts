@@ -2,28 +2,27 @@ import { digitsOf, type Row } from '../engine'
 import { workingTime, type Company } from './company'
 import { dayAfter, workday } from './days'
 
-/** A movement on the company's account. */
 interface Movement {
   day: string
-  /** Below zero what went out. */
+  /** Negative for payments by the company. */
   amount: number
   remark: string
   office: string
-  /** The claim that the insurer pays with it. */
+  /** The claim that the insurer pays. */
   claim?: Row
 }
 
 const won = (value: unknown) => Number(value) || 0
 const insurer = '국민건강보험'
 
-/** What the insurer pays for finished claims, each under the birth date of its patient. */
+/** Payments of the insurer for finished claims, each with the patient's birth date. */
 function insurerPayments({ scope }: Company): Movement[] {
   const { records } = scope
   const remark = (number: unknown, word = '요양비') => `${word}${digitsOf(number).slice(0, 6)}`
   const pay = (day: string, amount: number, text: string, claim?: Row) => {
     return { day: workday(day), amount, remark: text, office: insurer, claim }
   }
-  // Each unit and each purchase is paid by itself.
+  // Each unit and each purchase is paid separately.
   const paid = records
     .list('insurer_rows', { tab: ['oxygen', 'diabetes'] })
     .filter((row) => row.claim_status === '지급처리')
@@ -42,7 +41,7 @@ function insurerPayments({ scope }: Company): Movement[] {
   ]
 }
 
-/** What customers pay in themselves, under their names: also under that of a namesake. */
+/** Payments of customers, which contain only a name: namesakes are possible. */
 function customerPayments({ scope }: Company): Movement[] {
   const { records } = scope
   return records
@@ -56,7 +55,7 @@ function customerPayments({ scope }: Company): Movement[] {
     }))
 }
 
-/** What goes out every month: to whom, how much, on which date. */
+/** Monthly expenses: payee, amount, day of the month. */
 const expenses: [string, number, number][] = [
   ['숨결메디칼', 1_140_000, 8],
   ['급여 이체', 4_260_000, 10],
@@ -74,7 +73,7 @@ function regularExpenses({ diary }: Company): Movement[] {
   )
 }
 
-/** The company's account over the year. */
+/** Adds the transactions of the company's account over a year. */
 export function addBankLog(company: Company): void {
   const { scope, chance, diary } = company
   const { records } = scope
@@ -87,13 +86,13 @@ export function addBankLog(company: Company): void {
   const recent = dayAfter(diary.today, -60)
   let paid = 0
   const rows = movements.flatMap(({ day, amount, remark, office, claim }) => {
-    // Of the devices that were paid lately one payment comes in short and one has not come at all.
+    // Of four recent payments for devices, one is too low and one is missing.
     const lately = claim && day >= recent ? ++paid % 4 : 0
     if (lately === 2) return []
     const value = lately === 1 ? amount - 25_000 : amount
     const time = `${day} ${day === diary.today ? '09:00:00' : workingTime(chance)}`.replace(/\D/g, '')
     const TransRefKey = `${time}${chance.digits(6)}`
-    // Older payments have been matched with their claims already, the latest wait for it.
+    // Older payments are already matched with their claims, recent ones are not.
     if (claim && day < recent) {
       const deposit = { deposit_date: day, deposit_amount: amount, deposit_ref_key: TransRefKey }
       records.change('assistance_claims', claim.num, deposit)
@@ -102,7 +101,7 @@ export function addBankLog(company: Company): void {
     return [{ time, value, remark, office, TransRefKey, Memo }]
   })
   rows.sort((one, other) => (one.time < other.time ? -1 : Number(one.time > other.time)))
-  // The account was never empty, whatever the year brought.
+  // The first balance is high enough that the account is never overdrawn.
   let sum = 0
   let balance = 26_000_000 - Math.min(0, ...rows.map(({ value }) => (sum += value)))
   for (const { time, value, remark, office, TransRefKey, Memo } of rows) {
@@ -122,7 +121,7 @@ export function addBankLog(company: Company): void {
   }
 }
 
-/** From a second account the bills of the cards are paid, for which money comes over the day before. */
+/** Adds a second account that pays the card bills, with money transferred the day before. */
 export function addCardAccount({ scope, diary }: Company): void {
   const { records } = scope
   const account_no = '94000100123456'
@@ -161,7 +160,7 @@ const merchants: [string, number, number][] = [
   ['로켓택배 후불정산', 150, 480],
 ]
 
-/** What the staff paid with the company's cards; some of it was given back. */
+/** Adds payments with company cards, some of them refunded. */
 export function addCardLog({ scope, chance, diary }: Company): void {
   const cards = ['5310-****-****-1107', '9440-****-****-2218']
   for (let days = 180; days >= 0; days--) {
@@ -184,7 +183,7 @@ export function addCardLog({ scope, chance, diary }: Company): void {
   }
 }
 
-/** The ledger that staff write by hand. */
+/** Adds manual ledger entries. */
 export function addLedger({ chance, diary, scope }: Company): void {
   for (let index = 0; index < 80; index++) {
     const paid_at = dayAfter(diary.today, -Math.floor(180 * chance.next() ** 1.6))

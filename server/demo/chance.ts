@@ -1,4 +1,4 @@
-/** Chance that always falls the same way: the same seed gives the same company. */
+/** Random values. The same seed always gives the same company. */
 export class Chance {
   constructor(private state: number) {}
 
@@ -10,12 +10,12 @@ export class Chance {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
   }
 
-  /** A whole number between two, both included. */
+  /** A whole number, both limits included. */
   between(from: number, to: number): number {
     return from + Math.floor(this.next() * (to - from + 1))
   }
 
-  /** True that often, from 0 to 1. */
+  /** True with this probability, from 0 to 1. */
   isTrue(share: number): boolean {
     return this.next() < share
   }
@@ -24,7 +24,7 @@ export class Chance {
     return list[Math.floor(this.next() * list.length)]
   }
 
-  /** One of the texts, each as often as its number says: `{ 일반: 8, 기초: 2 }`. */
+  /** One of the texts, chosen by weight: `{ 일반: 8, 기초: 2 }`. */
   of<Name extends string>(shares: Record<Name, number>): Name {
     const entries = Object.entries<number>(shares)
     let left = this.next() * entries.reduce((sum, [, share]) => sum + share, 0)

@@ -2,7 +2,7 @@ import { ask, type Company } from './company'
 import { dayAfter, workday } from './days'
 import type { Row } from '../engine'
 
-/** Why the insurer sends a claim back. */
+/** Reasons for which the insurer rejects claims. */
 export const rejections = [
   ['서류미비', '처방전의 발행일이 보이지 않습니다. 다시 스캔하여 제출해주세요.'],
   ['기간오류', '사용기간이 처방기간과 맞지 않습니다.'],
@@ -11,7 +11,7 @@ export const rejections = [
   ['자격오류', '청구 기간 중 자격이 변동되었습니다.'],
 ]
 
-/** Why the automation gives up. */
+/** Errors of the automation. */
 export const troubles = [
   '공단 화면이 응답하지 않았습니다. (30초 초과)',
   '처방전 첨부파일을 찾을 수 없습니다.',
@@ -22,8 +22,8 @@ export const troubles = [
 type Kind = 'diabetes' | 'assistance'
 
 /**
- * Takes the claim of a purchase through its stages: so many days after the purchase it is at each of them. Some fail once in
- * the automation, some are sent back; those end a week later.
+ * Schedules the stages of a claim, each some days after the purchase. One in ten claims fails in the automation or is
+ * rejected, and is completed a week later.
  */
 export function noteSteps(
   company: Company,
@@ -67,7 +67,7 @@ export function noteSteps(
   }
 }
 
-/** What the automation notes of a step that failed. */
+/** Fields that the automation sends for a failed step. */
 export const failure = (claim: Row, reason: string): Row => ({
   failureReason: reason,
   errorDetails: {

@@ -5,7 +5,7 @@ import type { Company } from './company'
 import { dayAfter } from './days'
 import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
 
-/** What a client comes for, which decides about most of their orders. */
+/** The main need of a client, which decides most of the orders. */
 export type Need = 'oxygen' | 'diabetes' | 'assistive' | 'care' | 'sale'
 
 export interface Customer {
@@ -22,7 +22,7 @@ const remarks = [
   '엘리베이터 없음, 4층',
 ]
 
-/** Clients of long-term care are known by their recognition number, the others by their resident number. */
+/** Clients of long-term care have a care certificate number, the others a resident number. */
 function classesOf(chance: Chance, need: Need, eligibility?: string, isWoman?: boolean): Row {
   if (need === 'care') {
     const target = eligibility ?? chance.of({ 일반: 55, 감경: 25, 기초: 12, 의료급여: 8 })
@@ -37,19 +37,19 @@ function classesOf(chance: Chance, need: Need, eligibility?: string, isWoman?: b
   }
 }
 
-/** Some cards are as bare as a busy day leaves them. */
+/** Some client records are incomplete. */
 function isLeftOut(chance: Chance): boolean {
   return chance.isTrue(0.05)
 }
 
-/** Somebody who came to the company on that day. */
+/** Adds a client who registered on that day. */
 export function addCustomer(
   { scope, chance, staff }: Company,
   day: string,
   need: Need,
   known: { name?: string; eligibility?: string; phone?: string } = {},
 ): Customer {
-  // The names that are given are those of men.
+  // The given names are all male.
   const classes = classesOf(chance, need, known.eligibility, known.name ? false : undefined)
   const kind = { isYoung: /-[34]|^[7-9]\d{5}-/.test(classes.number), isWoman: /-[24]/.test(classes.number) }
   const hasGuardian = need === 'care' || chance.isTrue(0.3)
@@ -69,12 +69,12 @@ export function addCustomer(
   return { need, client: inThePast(`${day} 10:00:00`, () => addClient(scope.records, fields)) }
 }
 
-/** The company's customers in the order in which they came. */
+/** Adds the customers, sorted by the day of their registration. */
 export function addCustomers(company: Company, count: number): Customer[] {
   const { chance, diary } = company
   return Array.from({ length: count }, (_, index) => {
     const day = dayAfter(diary.today, -Math.round(370 * (1 - index / count)) - 1)
-    // Three of one name, so that telling them apart has to work.
+    // Some customers have the same name, to test how screens distinguish them.
     const name = index % 97 < 3 ? '김영수' : undefined
     return addCustomer(company, day, chance.of(needs), { name })
   })

@@ -4,21 +4,21 @@ import type { Chance } from './chance'
 import type { Customer } from './clients'
 import type { Diary } from './diary'
 
-/** A company whose year is being told. */
+/** A company for which demo records are created. */
 export interface Company {
   scope: Scope
   chance: Chance
   diary: Diary
-  /** Names of the people who work there. */
+  /** Names of the staff. */
   staff: string[]
   customers: Customer[]
-  /** The stock items by their model. */
+  /** Stock items by model. */
   goods: Map<string, Row>
   /** Partner institutions that send customers. */
   institutions: string[]
-  /** How many tax documents it has issued so far. */
+  /** Number of tax documents issued so far. */
   issuedPapers: number
-  /** Papers of orders before that day are not in the computer. */
+  /** Orders before this day have no attached documents. */
   keepsPapersSince: string
 }
 
@@ -29,7 +29,7 @@ const timeOf = (minutes: number) =>
 /** A time of day in business hours. */
 export const workingTime = (chance: Chance) => timeOf(chance.between(540, 1079))
 
-/** Whoever starts the program before the company opens finds orders of the day all the same. */
+/** A time between opening and now. Before opening, any time of today. */
 export function earlierToday(chance: Chance, now: string): string {
   const minutes = Number(now.slice(11, 13)) * 60 + Number(now.slice(14, 16))
   return `${now.slice(0, 10)} ${timeOf(chance.between(minutes > 600 ? 540 : 0, minutes))}`
@@ -37,7 +37,7 @@ export function earlierToday(chance: Chance, now: string): string {
 
 const routesByPath = new Map(routes.map((route) => [route.on as string, route]))
 
-/** Does what a screen does: asks a path with the fields that the screen would send. */
+/** Runs the request that a screen would send. */
 export function ask({ scope }: Company, on: string, sent: Row): Row {
   const route = routesByPath.get(on)!
   const call = { ...scope, sent, input: inSnakeCase(sent), uploads: [], named: 0 }

@@ -9,9 +9,9 @@ import { dayText, OPERATOR, type Records, type Row } from '../engine'
 const folders: string[] = []
 const servers: RunningServer[] = []
 
-/** A server whose first start was at that moment. */
+/** Starts a server whose demo records are created at that moment. */
 async function startAt(now: string): Promise<RunningServer> {
-  // A clock that is stopped already would keep the time of the start before.
+  // A clock that is already faked would keep the earlier time.
   vi.useRealTimers()
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) })
   const dataDir = mkdtempSync(join(tmpdir(), 'demo-'))
@@ -32,7 +32,7 @@ afterAll(async () => {
   for (const folder of folders) rmSync(folder, { recursive: true, force: true })
 })
 
-/** Each finds what contradicts itself, so each must find nothing; ?1 is today. */
+/** Each query finds contradictory records, so it must return none. ?1 is today. */
 const contradictions: [string, string][] = [
   [
     'the stock log does not add up to the stock',
@@ -56,7 +56,7 @@ const contradictions: [string, string][] = [
      where line.quantity > 0 and orders.deleted_at is null and orders.is_canceled = 0 and unit.order_id is not orders.num`,
   ],
   [
-    'a unit whose last event says something else than its state',
+    'a unit whose state contradicts its last event',
     `select unit.oxy_number from oxygen_devices unit join oxygen_history event on event.num = (
        select max(num) from oxygen_history where oxy_number = unit.oxy_number and companykey = unit.companykey
          and json_extract(rest, '$.history_type') not in ('점검', '중지'))
@@ -89,9 +89,9 @@ const contradictions: [string, string][] = [
     'a bank account that was overdrawn',
     `select id from bank_transactions where cast(json_extract(rest, '$.Balance') as integer) < 0`,
   ],
-  ['a payment of nothing', 'select id from order_payments where coalesce(payment_amount, 0) <= 0'],
+  ['a payment without an amount', 'select id from order_payments where coalesce(payment_amount, 0) <= 0'],
   [
-    'a movement after which the bank account does not hold what it should',
+    'a bank transaction with a wrong balance',
     `select id from (select id, json_extract(rest, '$.Balance') as balance,
        json_extract(rest, '$.Deposit') - json_extract(rest, '$.Withdraw') as amount,
        lag(json_extract(rest, '$.Balance')) over (partition by companykey, BankAccountNum order by TransDT, id) as before
@@ -110,7 +110,7 @@ const contradictions: [string, string][] = [
        json_extract(claim.rest, '$.mobile_start_date')) > json_extract(orders.rest, '$.return_date')`,
   ],
   [
-    'an order of nothing',
+    'an order without lines',
     `select num from orders where not exists (select 1 from order_lines where order_id = orders.num)`,
   ],
   [
@@ -123,7 +123,7 @@ const contradictions: [string, string][] = [
        or json_extract(claim.rest, '$.' || side.value || '_start_date') > json_extract(early.rest, '$.return_date')`,
   ],
   [
-    'a portable unit for which the insurer has paid something else than was invoiced',
+    'a portable unit for which the insurer has paid another amount than was invoiced',
     `select claim.num from oxygen_claims claim join insurer_rows row
        on substr(json_extract(row.rest, '$.patient_number'), 1, 6) = substr(claim.digits, 1, 6)
        and json_extract(row.rest, '$.patient_name') = claim.name
@@ -134,7 +134,7 @@ const contradictions: [string, string][] = [
        and json_extract(row.rest, '$.amount') <> json_extract(claim.rest, '$.tax_invoice_amount')`,
   ],
   [
-    'a stored deposit that the bank does not know, or not in that height',
+    'a stored deposit that is not in the bank log, or with another amount',
     `select claim.num from assistance_claims claim left join bank_transactions row
        on row.TransRefKey = json_extract(claim.rest, '$.deposit_ref_key')
      where json_extract(claim.rest, '$.deposit_date') is not null
@@ -165,7 +165,7 @@ const accounts: [string, number, string][] = [
   ['expired accounts', 1, `${openAccount} < replace(?1, '-', '')`],
 ]
 
-/** What the screens of the main company have to show, and of how much at least; ?1 is today. */
+/** Records that the screens of the main company need, with their minimum number. ?1 is today. */
 const shown: [string, number, string][] = [
   ['orders of today', 8, 'select 1 from orders where orderdate = ?1'],
   ['deliveries ahead', 5, `select 1 from orders where json_extract(rest, '$.delivery_date') > ?1`],
@@ -247,7 +247,7 @@ const shown: [string, number, string][] = [
     `select 1 from orders where kind = 'oxygen' and rental_status = 0 and oxygen_end < ?1`,
   ],
   ['fax numbers', 5, 'select 1 from fax_addresses'],
-  ['first talks', 10, 'select 1 from intake_records'],
+  ['first consultations', 10, 'select 1 from intake_records'],
   ['filled inspection sheets', 5, 'select 1 from inspection_sheets'],
   [
     'recipients who are not on the list yet',
@@ -291,22 +291,22 @@ const shown: [string, number, string][] = [
   ...accounts,
 ]
 
-// A usual day, the last of the year, one on which the company is closed, and days that end or have hardly begun.
+// A normal day, the last day of a year, the last minute of a leap day, and the first minute of a Sunday.
 describe.each([MONDAY, '2026-12-31T03:00:00Z', '2028-02-29T14:59:00Z', '2026-05-02T15:01:00Z'])(
-  'a company that begins at %s',
+  'the demo company created at %s',
   (now) => {
     let server: RunningServer
     const found = (records: Records, sql: string) =>
       records.query(sql, sql.includes('?1') ? [dayText(new Date(now))] : [])
     beforeAll(async () => void (server = await startAt(now)))
 
-    test('does not contradict itself', () => {
+    test('has no contradictory records', () => {
       const { allRecords } = server.as(43)
       const wrong = contradictions.map(([name, sql]) => [name, found(allRecords, sql)])
       expect(wrong.filter(([, rows]) => rows.length)).toEqual([])
     })
 
-    test('has something of everything', () => {
+    test('has records in every state that screens show', () => {
       const missing = (company: number, wanted: typeof shown) =>
         wanted
           .filter(([, least, sql]) => found(server.as(company).records, sql).length < least)
@@ -317,7 +317,7 @@ describe.each([MONDAY, '2026-12-31T03:00:00Z', '2028-02-29T14:59:00Z', '2026-05-
   },
 )
 
-test('nobody is real: every resident number fails its check digit', () => {
+test('no resident number is real: all fail their check digit', () => {
   const numbers = query(`select digits from clients where length(digits) = 13`).map(({ digits }) => digits)
   const isValid = (digits: string) => {
     const sum = [...digits.slice(0, 12)].reduce(
@@ -330,7 +330,7 @@ test('nobody is real: every resident number fails its check digit', () => {
   expect(numbers.filter(isValid)).toEqual([])
 })
 
-test('attached papers are drawn when somebody looks, and open', async () => {
+test('attached documents are drawn on demand and can be opened', async () => {
   const { files } = server.as(43)
   const ownerOf = (name: string) =>
     query(`select owner from files where companykey = 43 and name like '%${name}'`)[0].owner
@@ -344,7 +344,7 @@ test('attached papers are drawn when somebody looks, and open', async () => {
   }
 })
 
-test('the company is the same at every first start', async () => {
+test('the demo company is the same at every first start', async () => {
   const orders = (one: RunningServer) =>
     one
       .as(43)

@@ -13,11 +13,11 @@ export interface AssistiveDevice {
   group: string
   item: string
   disability: string
-  /** What the insurer pays at most. */
+  /** The most that the insurer pays. */
   support: number
 }
 
-/** What the insurer pays for a device: of the price, the notice price and its own limit the least, and of that most. */
+/** The insurer pays 90 or 100 percent of the price, up to its limit. */
 const deviceSupport = (support: number, price: number, eligibility: string) =>
   Math.floor((Math.min(support, price) * (eligibility === '일반' ? 90 : 100)) / 100)
 
@@ -26,14 +26,14 @@ const stages: [number, string][] = [
   [20, '청구완료'],
 ]
 
-/** Why a device is prescribed. */
+/** Condition of the patient, by type of disability. */
 const conditions: Record<string, string> = {
   지체장애: '보행이 어려워 이동할 때 보조기기가 필요함',
   뇌병변장애: '편마비로 오래 앉거나 걷기 어려워 보조기기가 필요함',
   청각장애: '양쪽 귀의 난청으로 대화가 어려워 보청기가 필요함',
 }
 
-/** Audiometry before a hearing aid is prescribed and after it was fitted. */
+/** Audiometry at the prescription and after the fitting of a hearing aid. */
 const hearing = (inspectionDate: string) => ({
   prescPureToneLeft: '68',
   prescPureToneRight: '61',
@@ -52,7 +52,7 @@ const hearing = (inspectionDate: string) => ({
   prescInstSame: 0,
 })
 
-/** The claim for a device that was bought; powered ones also have a battery that is replaced in time. */
+/** Adds the claim for a device, and the battery record of a powered one. */
 export function noteDeviceClaim(
   company: Company,
   customer: Customer,

@@ -6,13 +6,13 @@ import { dayAfter } from './days'
 import { issueInvoice, issueReceipt, keepOnClaim } from './issued-papers'
 import { attachPurchasePapers } from './papers'
 
-/** What the insurer pays for sensors, and for other supplies by how often a patient injects: won a day. */
+/** The most that the insurer pays per day, in won: for sensors, and for other supplies by the number of injections. */
 function dailyCap({ useCGM, diabetesType, insulinInjectionCount: injections }: Row): number {
   if (useCGM) return 10_000
   return diabetesType !== '제2형당뇨' || injections > 2 ? 2500 : injections === 2 ? 1800 : 900
 }
 
-/** The insurer's part of a purchase of supplies under a prescription. */
+/** The amount that the insurer pays for supplies with a prescription. */
 function support(info: Row, amount: number, eligibility: string): number {
   const percent = eligibility !== '일반' ? 100 : info.useCGM ? 70 : 90
   return Math.round((Math.min(amount, dailyCap(info) * info.paymentDays) * percent) / 100)
@@ -34,13 +34,13 @@ const isSensor = ({ name1 }: Row) => String(name1 ?? '').includes('연속혈당'
 
 const sumOf = (lines: Row[]): number => lines.reduce((sum, { amount }) => sum + amount, 0)
 
-/** Sensors and other supplies are claimed apart, each with its own invoice. */
+/** Sensors and other supplies are claimed separately, each with its own invoice. */
 function partsOf({ scope }: Company, order: Row): Row[][] {
   const lines = scope.records.list('order_lines', { order_id: order.num })
   return [lines.filter(isSensor), lines.filter((line) => !isSensor(line))].filter(({ length }) => length)
 }
 
-/** What the customer pays of such a purchase: all of it without a prescription. */
+/** The amount that the customer pays: everything without a prescription. */
 export const diabetesShare = (company: Company, order: Row, eligibility: string): number =>
   order.diabetes_claim_info
     ? partsOf(company, order).reduce((sum, lines) => {

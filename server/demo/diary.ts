@@ -1,16 +1,13 @@
 import { inThePast, timeText } from '../engine'
 import { dayAfter } from './days'
 
-/**
- * What happens in a company, noted in any order. Played back it happens in the order of time, each entry at its own
- * moment; what lies ahead of now does not happen. So the records are in the state to which a year of work brings them.
- */
+/** Events of a company, scheduled in any order. `replay` runs them in order of time, each at its own simulated time. */
 export class Diary {
   private readonly days = new Map<string, { time: string; work: () => void }[]>()
   readonly now = timeText()
   readonly today = this.now.slice(0, 10)
 
-  /** `time` is "YYYY-MM-DD HH:mm:ss". What happens may note what follows from it on a later day. */
+  /** `time` is "YYYY-MM-DD HH:mm:ss". Events after now are ignored. An event may schedule others for later days. */
   note(time: string, work: () => void): void {
     if (time > this.now) return
     const day = time.slice(0, 10)

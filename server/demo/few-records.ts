@@ -102,7 +102,7 @@ export function addFewRecords(as: (company: number) => Scope): void {
   }
 }
 
-/** The outside services that a company is connected with. */
+/** Adds the connections to external services. */
 export function addServices({ records, allRecords, company }: Scope, id: string): void {
   const firm = allRecords.get('companies', company)!
   records.add('service_connections', { apiType: 'popbill', popbillCorpNum: id })

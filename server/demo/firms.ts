@@ -1,10 +1,10 @@
 import { hashPassword, OPERATOR, type Row, type Scope } from '../engine'
 
-/** Company keys of the two ordinary firms of the demonstration. Pages offer virtual accounts to numbers 32 and 43 only. */
+/** Company keys of the two ordinary demo companies. The app offers virtual accounts only to companies 32 and 43. */
 export const HANBIT = 43
 export const SAEROM = 2
 
-/** All accounts of the demonstration share one password, which the README tells. */
+/** All demo accounts have the same password, which is in the README. */
 const DEMO_PASSWORD = 'corvanta'
 
 const firms: (Row & {
@@ -80,7 +80,7 @@ const firms: (Row & {
   },
 ]
 
-/** The firms and an account of every role; the README lists them. */
+/** Adds the companies with accounts for every role, which the README lists. */
 export function addFirms(as: (company: number) => Scope): void {
   const password = hashPassword(DEMO_PASSWORD)
   for (const { features, staff, ...firm } of firms) {
@@ -118,7 +118,7 @@ const neighbours: [name: string, ceo: string, bnum: string, town: string][] = [
   ['하늘산소케어', '유채원', '2218800660', '강원특별자치도 춘천시 하늘채로 6'],
 ]
 
-/** Firms that share their data with the main one, ask to, are asked, or have refused. */
+/** Adds companies that share data with the main one, have asked to, have been asked, or have refused. */
 export function addNeighbours({ allRecords, company }: Scope): void {
   const [asks, isAsked, refuses] = neighbours.map(([name, ceo_name, bnum, address]) => {
     const firm = { name, ceo_name, bnum, address, type: '의료기기', industry: '도소매' }

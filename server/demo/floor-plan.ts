@@ -4,14 +4,14 @@ import type { Row } from '../engine'
 type Frame = [x: number, y: number, width: number, height: number, rotation?: number]
 const placed = ([x, y, width, height, rotation = 0]: Frame) => ({ x, y, width, height, rotation })
 
-/** A shelf with its places, row by row; "-" is an empty cell. */
+/** A shelf with its locations, row by row. "-" is an empty cell. */
 const shelf = (shelfName: string, frame: Frame, ...rows: string[]): Row => {
   const cells = rows.map((row) => row.split(' '))
   const filled = cells.flatMap((codes, row) => codes.map((code, col) => [`${row}_${col}`, code]))
   const cellMap = Object.fromEntries(filled.filter(([, code]) => code !== '-'))
   return { isShelf: true, shelfName, rows: rows.length, cols: cells[0].length, cellMap, ...placed(frame) }
 }
-/** Bulky things stand on the floor. */
+/** A location on the floor, for bulky goods. */
 const place = (location: string, frame: Frame, shapeType = 'roundRect'): Row => ({
   id: `node_${location}`,
   location,
@@ -77,7 +77,7 @@ const stock = [
   place('라-1', [1160, 510, 290, 100]),
 ]
 
-/** The store as somebody has drawn it: what is small on shelves, what is bulky behind the office. */
+/** The floor plan of the store: small goods on shelves, bulky ones behind the office. */
 export function floorPlan(): Row {
   const numbered = (nodes: Row[], kind: string) =>
     nodes.map((node, index) => ({ id: `${kind}_${index + 1}`, ...node }))

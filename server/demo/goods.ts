@@ -4,9 +4,9 @@ import { addCategory } from '../stock/categories'
 import { floorPlan } from './floor-plan'
 
 /**
- * The company's own stock: category, sub-category, name, model, maker, trade, sale price, monthly rent, supply price,
- * place, stock, safety stock, and size and colour where each is an item of its own. Safety stock is in pieces, also where the
- * stock is counted in boxes. Sensors bear the names by which the support rules know how long one lasts.
+ * The company's own stock. Columns: category, subcategory, name, model, manufacturer, "구입" or "대여", sale price, monthly
+ * rent, supply price, location, stock, safety stock, and size and colour of variants. Safety stock is in pieces, even
+ * if the stock is in boxes. Keep the names of sensors: the app derives from them how long one lasts.
  */
 const list = `
 당뇨용품 | 혈당측정검사지 | 하루결 혈당측정검사지 50매 | HG-50 | 도담케어 | 구입 | 15000 | 0 | 9000 | 나-1 | 640 | 5000
@@ -65,14 +65,14 @@ const list = `
 의료소모품 | 압박스타킹 | 고른맥 의료용 압박스타킹 무릎형 | GM-S2 | 아라바이오 | 구입 | 46000 | 0 | 25000 | 바-4 | 15 | 6 | L | 베이지
 `
 
-/** What staff wrote about an item. */
+/** Notes by staff. */
 const notes: Record<string, string> = {
   'DB-2M': '단종 예정, 남은 재고만 판매',
   'NW-20': '색상 확인 후 출고',
   'GD-H1': '시착용 1대 포함',
 }
 
-/** Counted in boxes, with loose pieces beside them. Prescriptions are reckoned in pieces, their supplies sold in boxes. */
+/** Pieces per box. Prescriptions are in pieces, but these supplies are sold in boxes. */
 const boxes: Record<string, number> = {
   'HG-50': 50,
   'GU-100': 100,
@@ -90,7 +90,7 @@ const colours: Record<string, string> = {
 }
 const sizes: Record<string, string> = { 'BS-U1': '90,95,100,105', 'BS-D1': 'L', 'NW-A7': '38cm,40cm,42cm' }
 
-/** Items that ran out, nearly did, or are down to their safety stock, and how many are left of them. */
+/** Items that are used up, scarce, or at their safety stock, with the remaining quantity. */
 export const scarce: Record<string, number> = {
   'DD-R3': 4,
   'PG-P3': 6,
@@ -157,12 +157,12 @@ function rowsOf(): Row[] {
     })
 }
 
-/** The picture of an item of the store or of a shop's catalogue, filed under its number. */
+/** Stores the image of a stock item or of a shop's item. */
 export function keepPicture({ files }: Scope, owner: string | number, ...names: string[]): void {
   files.store({ name: `${names.at(-1)}.png`, sketch: { product: names } }, { kind: 'product', owner })
 }
 
-/** Fills the store with what the company begins its year with, and answers the items. */
+/** Adds the stock with which the year begins, and returns the items. */
 export function addGoods(scope: Scope, plenty = 1): Row[] {
   const { records } = scope
   addCategory(records, '호흡(석션용품)', '산소발생기')

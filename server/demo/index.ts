@@ -7,10 +7,10 @@ import { drawPaper } from './papers'
 import { pictureOf } from './product-pictures'
 import { addYearOfWork } from './year-of-work'
 
-/** How much a new store begins with: enough to sign in and open every list, a year of work, or a large company. */
+/** Records of a new data folder: enough to sign in and open every list, a year of work, or a large company. */
 export type Amount = 'few' | 'year' | 'large'
 
-/** Fills a new store. Every function adds one kind of records; the order is that in which they build on each other. */
+/** Fills a new data folder. Keep the order: later functions use the records of earlier ones. */
 export function firstRecords(as: (company: number) => Scope, amount: Amount): void {
   addFirms(as)
   addSharedLists(as, amount === 'few' ? 'few' : 'all')
@@ -26,6 +26,6 @@ export function firstRecords(as: (company: number) => Scope, amount: Amount): vo
   addNeighbours(as(HANBIT))
 }
 
-/** The bytes of a file of the first records, when somebody first opens it. */
+/** Draws a demo file when it is first opened. */
 export const drawFile = (sketch: Row): Uint8Array =>
   sketch.product ? pictureOf(...sketch.product) : drawPaper(sketch)

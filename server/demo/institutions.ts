@@ -22,10 +22,10 @@ const names: [type: string, name: string][] = [
   ['13', '아주 긴 이름을 가진 사회복지법인 함께걷는사람들 부설 노인통합돌봄지원센터'],
 ]
 
-/** The institutions that the company works with, some of them marked as favourites; answers their names. */
+/** Adds partner institutions, some of them favourites, and returns their names. */
 export function addInstitutions({ scope, chance }: Company): string[] {
   const { allRecords, records, files, company } = scope
-  // What the operator adds, every company sees: it has its list already.
+  // The operator's institutions exist already, and all companies see them.
   if (company === OPERATOR) {
     return allRecords.list('institutions', { companykey: OPERATOR }).map(({ company_name }) => company_name)
   }

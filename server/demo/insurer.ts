@@ -3,7 +3,7 @@ import { person, received } from '../claims/received'
 import { ask, type Company } from './company'
 import { dayAfter, workday } from './days'
 
-/** What became of claims that were not paid. */
+/** Results of claims that were not paid. */
 const refusals = [
   ['지급불가', '동일 기간에 다른 업소의 청구가 이미 지급되었습니다.'],
   ['반려', '처방전 발행일과 사용기간이 일치하지 않습니다.'],
@@ -13,7 +13,7 @@ const refusals = [
   ['급여제한', '보험료 체납으로 급여가 제한된 대상자입니다.'],
 ]
 
-/** The insurer has paid older claims and works on the latest; one in twelve it refuses, among them those of a namesake. */
+/** Older claims are paid, the latest are in progress. One in twelve is refused, and more of the namesakes'. */
 function outcomeOf({ diary }: Company, { name }: Row, sent: string, amount: number, index: number): Row {
   const isRefused = index % 12 === 5 || (name === '김영수' && index % 5 === 2)
   if (isRefused) {
@@ -28,7 +28,7 @@ function outcomeOf({ diary }: Company, { name }: Row, sent: string, amount: numb
   return { claim_status: '지급처리', reject_reason: '', amount: String(amount), payment_date: paid }
 }
 
-/** What became of the claims that were sent. */
+/** Completed claims with the insurer's result. */
 const outcomes = (company: Company, list: keyof typeof received): Row[] =>
   company.scope.records
     .list(received[list].table, { status: '청구완료' })
@@ -38,7 +38,7 @@ const outcomes = (company: Company, list: keyof typeof received): Row[] =>
         .map(({ row, due }) => ({ ...row, ...outcomeOf(company, claim, row.claim_date, due, index) })),
     )
 
-/** Whom the company may claim for; the newest wait for the insurer's word. */
+/** Delegations: the patients for whom the company may claim. The newest are undecided. */
 function delegationRows({ scope, diary }: Company): Row[] {
   const orders = scope.records.list('orders', { kind: 'oxygen', deleted_at: null, is_canceled: 0 })
   return orders.map((order, index) => {
@@ -62,7 +62,7 @@ function delegationRows({ scope, diary }: Company): Row[] {
   })
 }
 
-/** What the insurer's site says of the company's claims, as a look-up of last evening has stored it. */
+/** Adds the data of the insurer's site, as if it had been read yesterday evening. */
 export function addInsurerRows(company: Company): void {
   const { today } = company.diary
   const known = ({ claim_date }: Row) => claim_date < today
@@ -79,7 +79,7 @@ export function addInsurerRows(company: Company): void {
       ask(company, 'POST /saveCrawledClaims', { targetTab, claimData: { [list]: rows } })
     }
     const thisYear = Number(today.slice(0, 4))
-    // Of the years before these records the amounts are all there is.
+    // For the years before the first order there are only amounts.
     for (const year of [thisYear - 4, thisYear - 3, thisYear - 2]) {
       const monthlyAmounts = Array.from({ length: 12 }, (_, index) => {
         const count = 22 + (year % 5) * 6 + ((index * 7) % 9)
@@ -99,7 +99,7 @@ export function addInsurerRows(company: Company): void {
   })
 }
 
-/** Folders in which staff have put claims aside: some below others, one still empty. */
+/** Adds claim folders, some of them nested, one empty. */
 export function addFolders(company: Company): void {
   const { scope, chance } = company
   const folder = (folderName: string, parentId?: number): number =>

@@ -13,11 +13,11 @@ export interface InvoiceLine {
 
 const taxOf = (amount: number) => amount - Math.round(amount / 1.1)
 
-/** The number of a document says when it was made; no two are the same. */
+/** Management keys contain the time of issue and are unique. */
 export const documentKey = (company: Company, prefix: string) =>
   `${prefix}${Date.parse(`${timeText().replace(' ', 'T')}+09:00`) + ++company.issuedPapers}`
 
-/** Issues a tax invoice as the document window does, and answers what the claim record keeps of it. */
+/** Issues a tax invoice as the document dialog does, and returns the fields for the claim. */
 export function issueInvoice(
   company: Company,
   { client }: Pick<Customer, 'client'>,
@@ -70,7 +70,7 @@ export function issueInvoice(
   }
 }
 
-/** The same for the cash receipt over the patient's share. */
+/** Issues a cash receipt for the patient's share, and returns the fields for the claim. */
 export function issueReceipt(
   company: Company,
   { client }: Pick<Customer, 'client'>,
@@ -108,7 +108,6 @@ export function issueReceipt(
 
 const claimIds = { oxygen: 'oxygenDataId', diabetes: 'diabetesDataId', assistance: 'assistanceDataId' }
 
-/** Notes issued papers on the claim for which they were made. */
 export function keepOnClaim(
   company: Company,
   claimType: keyof typeof claimIds,

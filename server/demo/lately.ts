@@ -11,8 +11,8 @@ import { lineOf, noteOrder } from './orders'
 import { inventName, inventPhone } from './people'
 
 /**
- * What some customers of the last days came for, so that today shows a bit of everything, and oxygen claims at each of
- * their first stages: how many days ago, the need, and the eligibility where it matters.
+ * Orders of the last days, so that today has examples of everything, and oxygen claims at each of their first stages:
+ * days ago, need, and eligibility where it matters.
  */
 const lately: [number, Need, string?][] = [
   [14, 'assistive', '일반'],
@@ -45,7 +45,7 @@ const lately: [number, Need, string?][] = [
 
 export const LATEST_ORDERS = lately.length
 
-/** The customers of the last days come, whoever else does. */
+/** Schedules the orders that must exist, whatever the random ones are. */
 export function noteLatestOrders(company: Company): void {
   for (const [days, need, eligibility] of lately) {
     const day = dayAfter(company.diary.today, -days)
@@ -60,7 +60,7 @@ export function noteLatestOrders(company: Company): void {
   noteStrangers(company)
 }
 
-/** Sales to people whom nobody has registered as clients: over the counter, and to somebody with a recognition number. */
+/** Sales to people who are not clients: one over the counter, one with a care certificate number. */
 function noteStrangers(company: Company): void {
   const { chance, diary, goods, staff } = company
   const somebody = { phone1: inventPhone(chance), phone2: '', address: '', guard_name: '', manager: staff[0] }
@@ -77,7 +77,7 @@ function noteStrangers(company: Company): void {
   }
 }
 
-/** What makers have sent out for the firm: how many days ago, and which of their goods. Some of it is paid for already. */
+/** Orders that manufacturers have delivered: days ago, and the model. The older ones are paid. */
 const sentByMakers: [number, string][] = [
   [29, 'DB-3M'],
   [27, 'NW-20'],
@@ -116,7 +116,7 @@ function noteMakersOrders(company: Company): void {
   }
 }
 
-/** Therapies that went on under a new prescription some weeks ago. */
+/** Therapies whose prescription was renewed some weeks ago. */
 function noteRenewals(company: Company): void {
   const day = dayAfter(company.diary.today, -130)
   for (const days of [52, 60, 68]) {
@@ -126,7 +126,7 @@ function noteRenewals(company: Company): void {
   }
 }
 
-/** Rentals that came to their end some days ago and that nobody has extended yet. */
+/** Rentals that ended some days ago and have not been extended. */
 function noteOverdueRentals(company: Company): void {
   const { diary, goods } = company
   for (const [days, model] of [
@@ -140,7 +140,7 @@ function noteOverdueRentals(company: Company): void {
   }
 }
 
-/** Prescriptions that run out soon or just did; one of the patients cannot be told, for want of a telephone number. */
+/** Prescriptions that expire soon or have just expired. One patient has no phone number for the notice. */
 function noteExpiring(company: Company): void {
   const { today } = company.diary
   const day = dayAfter(today, -65)
@@ -151,7 +151,7 @@ function noteExpiring(company: Company): void {
   }
 }
 
-/** Goods on their way back and devices in repair, one at each step; and an order that had been taken by mistake. */
+/** Returns and repairs, one at each step, and deleted orders. */
 function addTodaysRequests(company: Company): void {
   const { records } = company.scope
   const { today } = company.diary
@@ -182,7 +182,7 @@ function addTodaysRequests(company: Company): void {
   for (const { num } of fresh.splice(-2)) trashOrder(company.scope, num)
 }
 
-/** Two people of one name bought the same thing and pay the same way: only the telephone tells whose deposit came. */
+/** Two customers with the same name, item and payment method: only the phone number shows whose deposit arrived. */
 function noteNamesakes(company: Company): void {
   const item = company.goods.get('DH-F1')!
   for (const days of [6, 5]) {
@@ -193,7 +193,7 @@ function noteNamesakes(company: Company): void {
   }
 }
 
-/** Some rentals are over; somebody is on the way to fetch the devices. */
+/** Rentals whose devices are being collected. */
 function sendForCollection({ scope, diary }: Company): void {
   const running = { kind: 'rental', delivery_status: 1, orderdate: { to: dayAfter(diary.today, -30) } }
   for (const { num } of scope.records.list('orders', running, { limit: 3 })) {
@@ -201,7 +201,7 @@ function sendForCollection({ scope, diary }: Company): void {
   }
 }
 
-/** Some customers have the portable concentrator on an order of its own. */
+/** Some customers have a separate order for the portable concentrator. */
 function splitOrders(company: Company): void {
   const { records } = company.scope
   const claims = records.list('oxygen_claims', { status: '청구정보저장' })
@@ -209,14 +209,14 @@ function splitOrders(company: Company): void {
   for (const { num, order_id } of joint.slice(0, 3)) {
     const lines = records.list('order_lines', { order_id, quantity: { from: 1 } })
     const productIds = lines.filter(({ name2 }) => name2 === '휴대용')
-    // Where the store had no home unit left, there is nothing to part from.
+    // An order with only one of the two units cannot be split.
     if (productIds.length && productIds.length < lines.length) {
       ask(company, 'POST /separateClaim', { oxygenDataId: num, productIds })
     }
   }
 }
 
-/** Accounts that staff opened for customers in the last days, one in each state. */
+/** Virtual accounts of the last days, one in each state. */
 function openAccounts(company: Company): void {
   const { records } = company.scope
   const { today } = company.diary
@@ -251,7 +251,7 @@ function openAccounts(company: Company): void {
   }
 }
 
-/** An invoice, a receipt and a statement have gone out today already. */
+/** Issues an invoice, a receipt and a statement today. */
 function issueTodaysDocuments(company: Company): void {
   const { diary, scope } = company
   const sold = scope.records
@@ -270,7 +270,7 @@ function issueTodaysDocuments(company: Company): void {
   })
 }
 
-/** The insurer sent some claims back since yesterday, each for another reason. */
+/** Claims that the insurer has rejected since yesterday, each for another reason. */
 function sendBack(company: Company): void {
   const { records } = company.scope
   const isOver = (claim: Row) => (claim.home_end_date ?? claim.mobile_end_date) < company.diary.today
@@ -283,7 +283,7 @@ function sendBack(company: Company): void {
   }
 }
 
-/** What lies on the desk this morning. */
+/** Adds the open tasks of today. */
 export function addTodaysWork(company: Company): void {
   sendForCollection(company)
   addTodaysRequests(company)

@@ -3,7 +3,7 @@ import { orderKind } from '../effects'
 import { ask, workingTime, type Company } from './company'
 import { dayAfter } from './days'
 
-/** What is written when an order comes in. */
+/** Memos on new orders. */
 const first = [
   '보호자 통화 완료, 방문일 확정',
   '처방전 원본은 다음 방문 때 받기로 함',
@@ -14,7 +14,7 @@ const first = [
   '지난번과 같은 제품으로 요청하심',
 ]
 
-/** What is added later: after how many days. */
+/** Later memos by kind of order: days after the order, and the text. */
 const later: Record<string, [days: number, text: string][]> = {
   oxygen: [
     [1, '설치 완료. 사용법과 화기 주의사항 안내했고 캐뉼라 2개 추가로 드림'],
@@ -38,7 +38,7 @@ const later: Record<string, [days: number, text: string][]> = {
   normal: [[2, '배송 완료 확인 전화함']],
 }
 
-/** Colleagues write to each other on an order, and the thread grows with it. */
+/** Adds memos to an order and schedules later ones. */
 export function noteMemos(company: Company, order: Row): void {
   const { scope, chance, diary, staff } = company
   const write = (text: string, manager = chance.pick(staff)) => {

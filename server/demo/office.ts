@@ -4,7 +4,7 @@ import { ask, workingTime, type Company } from './company'
 import { dayAfter } from './days'
 import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
 
-/** The papers that a first talk may ask for. */
+/** Documents that a first consultation may request. */
 const papers: Record<string, string[]> = {
   oxygen: ['claimDelegation', 'standardContract', 'claimForm', 'prescription', 'benefitApp', 'id'],
   diabetes: 'taxInvoice lotNumber prescription cashReceipt claimForm tradeStatement benefitApp id'.split(' '),
@@ -14,7 +14,7 @@ const papers: Record<string, string[]> = {
   ).split(' '),
 }
 
-/** First talks with people who came in or rang up; the last ones still miss papers. */
+/** First consultations. The latest ones still lack documents. */
 function addConsultations({ customers, ...company }: Company): void {
   const whole = { customers, ...company }
   const { chance, diary } = company
@@ -55,7 +55,7 @@ function addConsultations({ customers, ...company }: Company): void {
   }
 }
 
-/** Messages of the last weeks, and the fax numbers that staff wrote down. */
+/** Messages of the last weeks, and stored fax numbers. */
 function addMessages(company: Company): void {
   const { scope, chance, diary } = company
   const { name } = scope.allRecords.get('companies', scope.company)!
@@ -85,7 +85,7 @@ function addMessages(company: Company): void {
   }
 }
 
-/** Messages to patients whose prescription runs out, sent by themselves every morning. */
+/** The daily notices about expiring prescriptions. */
 function addNotices(company: Company): void {
   const { diary } = company
   for (let days = 14; days >= 0; days--) {
@@ -94,7 +94,7 @@ function addNotices(company: Company): void {
   }
 }
 
-/** Unpaid accounts are reminded of by themselves. */
+/** Turns on automatic reminders for unpaid accounts. */
 function setReminders(company: Company): void {
   const times = { enabled: 1, excludeHoliday: 1, maxCount: 5, sendHour: 10, sendMinute: 0 }
   ask(company, 'POST /virtualaccount/remind_config', times)
@@ -107,7 +107,7 @@ export function noteOfficeWork(company: Company): void {
   addNotices(company)
 }
 
-/** Some who ordered never became clients: the bulk matching finds them. */
+/** Deletes some clients who have orders, so that the bulk matching finds new ones. */
 export function forgetSomeClients({ scope, customers }: Company): void {
   const buyers = customers.filter(
     ({ need, client }) => need === 'sale' && scope.records.first('orders', { name: client.name }),

@@ -5,7 +5,7 @@ import { ask, type Company } from './company'
 import { dayAfter } from './days'
 import { documentKey, issueInvoice, issueReceipt } from './issued-papers'
 
-/** A statement of what was delivered, as the order's document window sends it. */
+/** Issues a statement as the order's document dialog does. */
 function issueStatement(company: Company, order: Row, lines: Row[]): Row {
   const { scope } = company
   const firm = scope.allRecords.get('companies', scope.company)!
@@ -49,7 +49,7 @@ function issueStatement(company: Company, order: Row, lines: Row[]): Row {
   }
 }
 
-/** Issues a document for an order that no insurer pays, and answers what the order keeps of it. */
+/** Issues a document for an order that no insurer pays, and returns the fields for the order. */
 export function issueOrderDocument(
   company: Company,
   order: Row,
@@ -57,7 +57,7 @@ export function issueOrderDocument(
 ): Row {
   const lines = company.scope.records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
   const items = lines.map((line) => ({ name: line.name3 ?? line.name2, amount: line.amount }))
-  // Orders hold their customer by value.
+  // Orders contain the fields of their customer.
   const client = { ...order, address_detail: order.addressdetail ?? '' }
   const issue = {
     invoice: () => issueInvoice(company, { client }, timeText().slice(0, 10), items),
@@ -69,7 +69,7 @@ export function issueOrderDocument(
   return documentInfo
 }
 
-/** Invoices, receipts and statements for what no insurer pays; now and then an invoice is taken back on its day. */
+/** Schedules documents of orders that no insurer pays. Some invoices are cancelled on the same day. */
 export function noteOrderDocuments(company: Company, order: Row): void {
   const { scope, chance, diary } = company
   const kind = orderKind(order)

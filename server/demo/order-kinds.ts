@@ -13,7 +13,7 @@ import { catalogueLine, insuredLine } from './shops'
 
 type Planner = (company: Company, customer: Customer, day: string) => OrderPlan
 
-/** Concentrators in the store: as many as the customers will need, and some more. */
+/** Adds concentrators: enough for all customers, and some spare ones. */
 export function addUnits({ scope, customers }: Company): void {
   const patients = customers.filter(({ need }) => need === 'oxygen').length
   const stock = [
@@ -31,13 +31,12 @@ export function addUnits({ scope, customers }: Company): void {
 
 const oxygen: Planner = (company, customer, day) => {
   const { chance } = company
-  // Some come with a prescription under which another firm has lent them a concentrator before.
+  // Some customers have rented a concentrator elsewhere with the same prescription.
   return planTherapy(company, customer, day, chance.isTrue(0.4) ? monthsOn(day, -chance.between(1, 11)) : day)
 }
 
 /**
- * A concentrator at home, a portable one, or both: whichever is free when the day has come. The prescription began on
- * `start`.
+ * Plans the rental of a home unit, a portable one or both, as available on that day. The prescription began on `start`.
  */
 export function planTherapy(company: Company, customer: Customer, day: string, start: string): OrderPlan {
   const { scope, chance } = company
@@ -91,9 +90,9 @@ const diagnoses = {
 
 const diabetes: Planner = (company, customer, day) => {
   const { chance, goods } = company
-  // Young women may have it for the time before a child is born.
+  // Young women may have gestational diabetes.
   const isExpecting = /^9[2-9]\d{4}-2/.test(customer.client.number)
-  // The first type begins early in life, the second late.
+  // Type 1 begins early in life, type 2 late.
   const isFirstType =
     !isExpecting && chance.isTrue(/^\d{6}-[34]|^[89]/.test(customer.client.number) ? 0.85 : 0.1)
   const useCGM = isFirstType && chance.isTrue(0.8)
@@ -103,7 +102,7 @@ const diabetes: Planner = (company, customer, day) => {
   const sensor = chance.pick(['CA-15', 'FL-14'])
   const lines: [string, number][] = useCGM
     ? [
-        // As many as the insurer has a share in.
+        // As many as the insurer pays for.
         [sensor, Math.floor(paymentDays / Number(sensor.slice(3)))],
         ['PN-324', boxes(counts.insulinInjectionCount, 100)],
       ]
@@ -161,7 +160,7 @@ const devices: [model: string, group: string, item: string, disability: string, 
   ],
 ]
 
-/** The insurer's list of devices that it helps to pay for, as a look-up has brought it. */
+/** Adds the insurer's list of devices, as read from its site. */
 export function addInsurerProducts(company: Company): void {
   const products = devices.map(([model, , item, , support], index) => {
     const { price, company: maker } = company.goods.get(model)!
@@ -219,7 +218,7 @@ const shopGoods = [
   'HG-M2',
 ]
 
-/** A few different things out of a range, small things several at a time. */
+/** Some items of a range, cheap ones in larger quantities. */
 function basket({ chance, goods }: Company, range: string[]): Row[] {
   const models = new Set(
     Array.from({ length: chance.of({ 1: 60, 2: 28, 3: 12 }) as unknown as number }, () => chance.pick(range)),
@@ -235,7 +234,7 @@ const care: Planner = (company, _, day) => {
   if (chance.isTrue(0.08)) return { fields: {}, lines: () => [insuredLine(scope, chance)] }
   if (chance.isTrue(0.5)) return { fields: {}, lines: () => basket(company, careGoods) }
   const models = new Set([chance.pick(onLoan), ...(chance.isTrue(0.3) ? [chance.pick(onLoan)] : [])])
-  // Most pay month by month, some take a device for a year.
+  // Most rentals are monthly, some last a year.
   const rental_end = chance.isTrue(0.65) ? dayAfter(day, 29) : dayAfter(monthsOn(day, 12), -1)
   return {
     isRental: true,
@@ -248,7 +247,7 @@ const care: Planner = (company, _, day) => {
   }
 }
 
-/** All that belongs to a product set. */
+/** The lines of a product set. */
 function setLines({ scope, chance }: Company): Row[] {
   const set = chance.pick(scope.records.list('product_sets'))
   return set.categories.map(({ id, quantity, price }: Row) => ({
@@ -264,7 +263,7 @@ function setLines({ scope, chance }: Company): Row[] {
   }))
 }
 
-/** Most of it stands in the store; some things come from a supplier's shop. */
+/** Most goods come from the own stock, some from a supplier's shop. */
 const sale: Planner = (company) => {
   const { scope, chance } = company
   if (chance.isTrue(0.06)) return { fields: {}, lines: () => setLines(company) }
@@ -277,7 +276,7 @@ const sale: Planner = (company) => {
 
 const planners: Record<Need, Planner> = { oxygen, diabetes, assistive, care, sale }
 
-/** What a customer orders: first what they came for, later also other things. */
+/** Plans an order: the first one for the customer's main need, later ones also for other things. */
 export function planOrder(company: Company, customer: Customer, day: string, isFirst: boolean): OrderPlan {
   const comesAgain = customer.need === 'diabetes' || customer.need === 'care'
   const need = isFirst || comesAgain ? customer.need : 'sale'

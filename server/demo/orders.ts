@@ -9,16 +9,16 @@ import { noteMemos } from './memos'
 import { noteOrderDocuments } from './order-documents'
 import { notePayment } from './payments'
 
-/** What is on an order beside its customer, and how it reaches them. */
+/** An order without its customer. */
 export interface OrderPlan {
   fields: Row
-  /** Asked for when the day has come, so that they are of what the store then has. */
+  /** Called on the day of the order, so that the lines match the stock of that day. */
   lines: () => Row[]
-  /** The order is for as long as the customer needs it. */
+  /** Rented goods may be collected later. */
   isRental?: boolean
-  /** Lists rely on the order: it is neither cancelled nor deleted, and nothing comes back. */
+  /** Screens need this order, so it is never cancelled, deleted or collected. */
   isCertain?: boolean
-  /** Follows the order as it stands in the store, in time. */
+  /** Called with the stored order, to schedule what follows. */
   then?: (order: Row) => void
 }
 
@@ -52,7 +52,7 @@ export function lineOf(item: Row, { quantity = 1, rent = false, barcode = item.b
   }
 }
 
-/** Orders hold their customer by value. */
+/** Orders contain the fields of their customer. */
 function customerFields({ chance, institutions }: Company, { client, need }: Customer): Row {
   return {
     name: client.name,
@@ -72,7 +72,7 @@ function customerFields({ chance, institutions }: Company, { client, need }: Cus
   }
 }
 
-/** 1 fetched, 2 parcel, 3 logistics, 4 disinfection firm, 5 supplier. */
+/** Weights of `delivery_method`: 1 pickup, 2 parcel, 3 logistics, 4 disinfection company, 5 supplier. */
 const methods: Record<Customer['need'], Record<string, number>> = {
   oxygen: { 1: 8, 4: 2 },
   diabetes: { 2: 8, 1: 2 },
@@ -81,12 +81,12 @@ const methods: Record<Customer['need'], Record<string, number>> = {
   sale: { 2: 6, 1: 3, 5: 1 },
 }
 
-/** Notes in the diary how an order is taken; what becomes of it follows from there. */
+/** Schedules an order. Its later events are scheduled when it is placed. */
 export function noteOrder(company: Company, customer: Customer, day: string, plan: OrderPlan): void {
   const { scope, chance, diary } = company
   const moment = day === diary.today ? earlierToday(chance, diary.now) : `${day} ${workingTime(chance)}`
   const delivery_method = Number(plan.fields.delivery_method ?? chance.of(methods[customer.need]))
-  // Most go out at once, some are planned for a day that suits the customer; what is fetched has arrived.
+  // Most orders are delivered at once, some on a later day. Goods picked up at the store count as delivered.
   const wait = chance.isTrue(0.2) ? chance.between(3, 12) : chance.between(0, 2)
   const isFetched = delivery_method === 1 && !wait
   const delivery_date = dayAfter(day, wait)
@@ -117,7 +117,9 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
 
 const objections = ['고객 변심', '중복 주문', '품절', '보호자 요청']
 
-/** Few orders are cancelled or deleted again. The others reach their customer, and some rented devices come back. */
+/**
+ * Schedules the delivery. Some orders are cancelled or deleted instead, and some rented devices are collected later.
+ */
 function noteDelivery(
   { scope, chance, diary }: Company,
   { num, orderdate, manager }: Row,

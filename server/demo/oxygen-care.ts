@@ -4,7 +4,7 @@ import { ask, type Company } from './company'
 import { dayAfter, monthsOn } from './days'
 import { signatureOf } from './papers'
 
-/** Some units broke down and were replaced by others. */
+/** Replaces some rented units. */
 function replaceUnits(company: Company): void {
   const { records } = company.scope
   const kind = { oxy_rental_type: '1' }
@@ -19,7 +19,7 @@ function replaceUnits(company: Company): void {
   }
 }
 
-/** A rented unit with its patient, as the lists of the care dashboard name them. */
+/** A rented unit with its patient, in the fields of the care lists. */
 function holderOf({ scope }: Company, unit: Row): Row {
   const order = scope.records.get('orders', unit.order_id)!
   return {
@@ -31,7 +31,7 @@ function holderOf({ scope }: Company, unit: Row): Row {
   }
 }
 
-/** Visits that are due soon, today or overdue, and the sheets that earlier ones have filled. */
+/** Adds inspections that are due soon, today or overdue, and the sheets of earlier ones. */
 function addInspections(company: Company, units: Row[]): void {
   const { scope, chance, diary, staff } = company
   const targets = units
@@ -93,7 +93,7 @@ function addInspections(company: Company, units: Row[]): void {
   }
 }
 
-/** Whoever has a concentrator at home pays less for electricity, once the power company knows of it. */
+/** Adds electricity discounts for home units. Some are not registered with the power company yet. */
 function addDiscounts(company: Company, units: Row[]): void {
   const { scope, chance, diary } = company
   const targets = units
@@ -114,7 +114,7 @@ function addDiscounts(company: Company, units: Row[]): void {
   ask(company, 'POST /addElectricDiscounts', { targets: [...targets, ...endedDiscounts(company)] })
 }
 
-/** Whoever gave the concentrator back has no right to it any more; the power company still has to be told. */
+/** Discounts of patients who have returned the unit. The power company must still be informed. */
 function endedDiscounts({ scope }: Company): Row[] {
   const ended = scope.records.list('orders', { kind: 'oxygen', delivery_status: 4 }).slice(-4)
   return ended.flatMap((order) => {
@@ -139,7 +139,7 @@ function endedDiscounts({ scope }: Company): Row[] {
   })
 }
 
-/** Some patients are in hospital just now; their units know it too. */
+/** Suspends the therapy of some patients, also in the history and schedule of their units. */
 function addAdmissions(company: Company, units: Row[]): void {
   const { chance, diary } = company
   const chosen = units.filter((unit) => unit.oxy_rental_type === '1').filter((_, index) => index % 17 === 4)
@@ -168,7 +168,7 @@ function addAdmissions(company: Company, units: Row[]): void {
   }
 }
 
-/** Units that came back are checked before they go out again; the last ones still wait for it. */
+/** Checks returned units. The latest ones are still unchecked. */
 function inspectReturned(company: Company): void {
   const { scope, chance, diary, staff } = company
   for (const { num, return_date } of scope.records.list('retrieval_inspections')) {
@@ -195,7 +195,7 @@ function inspectReturned(company: Company): void {
   }
 }
 
-/** What the law wants to be kept of a patient: checks, lessons and visits, signed by both sides. */
+/** Adds the patient records that the law requires: checks, training and visits, signed by both sides. */
 function addCareCards(company: Company, units: Row[]): void {
   const { scope, chance, diary, staff } = company
   const firm = scope.allRecords.get('companies', scope.company)!
@@ -261,7 +261,7 @@ function addCareCards(company: Company, units: Row[]): void {
   }
 }
 
-/** The state pays for these patients. Some changed their institution, some have signed, and some are not on the list yet. */
+/** Completes the basic recipients. Some have a second institution, some lack data, and some are not listed. */
 function completeRecipients(company: Company): void {
   const { scope, chance } = company
   const towns = ['수원시청', '화성시청', '강서구청']
@@ -287,7 +287,7 @@ function completeRecipients(company: Company): void {
   }
 }
 
-/** Staff write on a unit's card what they noticed. */
+/** Adds memos to some units. */
 function writeUnitMemos({ scope }: Company): void {
   const memos = [
     '필터 덮개 교체함',
@@ -300,7 +300,10 @@ function writeUnitMemos({ scope }: Company): void {
   }
 }
 
-/** What belongs to concentrators that are out: inspections, electricity discounts, admissions, failures of the automation. */
+/**
+ * Adds everything around rented concentrators: inspections, electricity discounts, suspensions, failures of the
+ * automation.
+ */
 export function addOxygenCare(company: Company): void {
   const { records } = company.scope
   replaceUnits(company)

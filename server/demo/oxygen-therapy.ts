@@ -17,10 +17,10 @@ interface Period {
 
 const sidesOf: Record<string, Side[]> = { 가정용: ['home'], 휴대용: ['mobile'], 동시접수: ['home', 'mobile'] }
 const nameOf = { home: '가정용', mobile: '휴대용' }
-/** After so many months the count of claims begins anew. */
+/** Months after which the count of claims restarts. */
 const rounds = { home: 12, mobile: 24 }
 
-/** A home unit is claimed from day to day of two months, a portable one by the calendar month. */
+/** Home units are claimed for a month from the first day of rental, portable ones by calendar month. */
 function usageOf(side: Side, first: string, cycle: number): Period {
   if (side === 'home') {
     return { start: monthsOn(first, cycle), end: dayAfter(monthsOn(first, cycle + 1), -1) }
@@ -39,7 +39,7 @@ const diseases = [
   ['J47', '기관지확장증'],
 ]
 
-/** What the first weeks of a therapy look like: after how many days its first record is at which stage. */
+/** Stages of the first claim: days after the order, and the stage. */
 const firstStages: [number, string][] = [
   [3, '환자등록'],
   [6, '위임내역등록'],
@@ -47,8 +47,8 @@ const firstStages: [number, string][] = [
 ]
 
 /**
- * The therapy of an oxygen customer: month by month a claim, which begins when the one before is paid, new prescriptions,
- * stays in hospital, and what the insurer sends back.
+ * Schedules the therapy of an oxygen customer: a claim for each month, which begins when the previous one is complete,
+ * new prescriptions, stays in hospital, and rejections.
  */
 export function noteTherapy(company: Company, customer: Customer, order: Row, receipt_type: string): void {
   const { scope, chance, diary } = company
@@ -59,7 +59,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   const first: string = order.orderdate
   const sides = sidesOf[receipt_type]
   const [diseaseCode, diseaseName] = chance.pick(diseases)
-  // Some came with a prescription that another firm had begun to claim.
+  // Months that another company has already claimed with the same prescription.
   const earlier =
     daysBetween(order.oxygen_start, first) > 20 ? Math.round(daysBetween(order.oxygen_start, first) / 30) : 0
   const prescription = {
@@ -92,7 +92,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   const setStage = (num: number, status: string) =>
     ask(company, 'PUT /oxygenClaimStatus/:num', { num, status })
 
-  /** The customer's unit, and the day on which it came back: with the other one or before it. */
+  /** The customer's unit, and the day of its return, alone or with the whole order. */
   function unitOf(side: Side): { number: string; back?: string } {
     const oxy_rental_type = side === 'home' ? '1' : '0'
     const line = records
@@ -104,7 +104,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     return { number: (line && barcodesOf(line)[0]) ?? '', back: (alone || current())?.return_date }
   }
 
-  /** What is claimed of a month: up to the day on which the unit came back. */
+  /** The periods to claim in a month, which end when a unit is returned. */
   function periodsOf(cycle: number): Partial<Record<Side, Period>> {
     const periods = sides.flatMap((side) => {
       const { start, end } = usageOf(side, first, cycle)
@@ -171,21 +171,21 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
         diary.note(`${dayAfter(first, days)} 09:10:00`, () => setStage(num, stage))
       }
     }
-    // Nothing is claimed before the month is over and the first steps are done.
+    // A claim is sent after the end of its month and after its first stages.
     const ready = [dayAfter(end, 1), dayAfter(dayText(), cycle ? 0 : 12)].sort().at(-1)!
     on(dayAfter(ready, chance.between(0, 3)), () => invoice(num, cycle))
     if (isBasic) diary.note(`${dayAfter(ready, 2)} 08:50:00`, () => setStage(num, '서류전송'))
     on(dayAfter(ready, isBasic ? chance.between(8, 14) : chance.between(5, 10)), () => send(num, cycle))
   }
 
-  /** The month in which a claim is worked on: that in which its period ends, after a month's last day the next. */
+  /** Adds a claim to the month in which its period ends, or to the next one after the last day of a month. */
   function joinGroups(oxygenDataId: number, end: string): void {
     const [claimYear, claimMonth] = (end === endOfMonth(end) ? dayAfter(end, 1) : end).split('-').map(Number)
     ask(company, 'POST /claimGroup', { oxygenDataId, groupType: 'monthly', claimMonth, claimYear })
     if (isBasic) ask(company, 'POST /claimGroup', { oxygenDataId, groupType: 'basic' })
   }
 
-  /** Of a portable and a home unit some firms invoice each by itself. */
+  /** Some companies invoice the portable and the home unit separately. */
   const isSplit = chance.isTrue(0.4)
 
   function invoice(num: number, cycle: number): void {
@@ -208,7 +208,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
         Object.fromEntries(Object.entries(second).map(([name, value]) => [`${name}2`, value])),
       )
     } else papers.push(issueInvoice(company, customer, ends.sort().at(-1)!, lines))
-    // Whoever has no share of their own gets no receipt, and now and then it is forgotten.
+    // Patients without a share get no receipt, and some receipts are forgotten.
     if (isGeneral && chance.isTrue(0.93)) {
       const share = used.reduce((sum, side) => sum + rentOf(side, periods[side]!) * 0.1, 0)
       const name = `${used.map((side) => nameOf[side]).join('·')} 산소발생기 임대료`
@@ -217,11 +217,11 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     keepOnClaim(company, 'oxygen', { num, order_id: order.num }, Object.assign({}, ...papers))
   }
 
-  /** The claim goes to the insurer, who now and then sends it back once. */
+  /** Sends a claim to the insurer. Some are rejected once. */
   function send(num: number, cycle: number): void {
     const claim = records.get('oxygen_claims', num)!
     for (const side of sides) {
-      // The unit came back in the middle of the month.
+      // The unit was returned during the month.
       const { back } = unitOf(side)
       if (back && claim[`${side}_end_date`] > back)
         records.change('oxygen_claims', num, { [`${side}_end_date`]: back })
@@ -257,7 +257,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   if (chance.isTrue(0.12)) noteHospital(company, customer, order)
 }
 
-/** A stay in hospital: the claims pause until the patient is home again. Some do not come home. */
+/** Schedules a stay in hospital, which suspends the claims. Some patients die there. */
 function noteHospital(company: Company, { client }: Customer, order: Row): void {
   const { scope, chance, diary } = company
   const start = dayAfter(order.orderdate, chance.between(8, 160))

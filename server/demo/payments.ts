@@ -5,7 +5,7 @@ import type { Customer } from './clients'
 import { dayAfter } from './days'
 import { diabetesShare } from './diabetes-claims'
 
-/** What the customer pays: of goods that the insurer helps to pay for only their share. */
+/** The amount that the customer pays: only their share if the insurer pays the rest. */
 function shareOf(company: Company, order: Row, eligibility: string): number {
   const kind = orderKind(order)
   if (kind === 'oxygen') return 0
@@ -14,13 +14,13 @@ function shareOf(company: Company, order: Row, eligibility: string): number {
   return claim ? Number(claim.personal_amount) : order.total_amount
 }
 
-/** Why the bank refuses to open an account, with its codes. */
+/** Result codes and messages of accounts that the bank refuses. */
 const refusals = [
   ['E104', '휴대폰 번호 형식 오류'],
   ['E211', '이미 사용 중인 가상계좌'],
 ]
 
-/** The customer pays on the day of the order, by instalments, or through an account made for them within some days. */
+/** Adds payments: on the day of the order, by instalments, or through a virtual account. */
 export function notePayment(company: Company, order: Row, { client }: Customer): void {
   const { chance, diary } = company
   const amount = shareOf(company, order, client.sub_type)
@@ -64,7 +64,10 @@ export function notePayment(company: Company, order: Row, { client }: Customer):
   }
 }
 
-/** Most pay within some days; some are reminded, some let the time pass, and few accounts the bank never opens. */
+/**
+ * Most customers pay within some days, others not at all. Reminders are sent until then, and the bank refuses some
+ * accounts.
+ */
 function payThroughAccount(company: Company, order: Row, amount: number): void {
   const { scope, chance, diary } = company
   const { records } = scope

@@ -3,7 +3,7 @@ import type { Chance } from './chance'
 
 const surnames =
   '김김김김김이이이이박박박최최정정강조윤장임한오서신권황안송홍유고문양손배백허남심노하곽성차주우구'
-/** Given names go with the generation and the sex. */
+/** Given names by generation and sex. */
 const givenNames = {
   old: {
     man: '영수 영호 정호 성호 상철 종수 병철 기영 동수 재호 광수 춘식 만수 대식 용길 태식 창호 판석',
@@ -21,7 +21,7 @@ interface Kind {
   isWoman?: boolean
 }
 
-/** Names that try a column's width, and people from abroad. */
+/** Long names, which test the width of columns, and foreign ones. */
 const longNames = [
   '남궁산들바람',
   '황보 아름드리',
@@ -30,7 +30,7 @@ const longNames = [
   '선우은하수별',
 ]
 
-/** Real regions with streets that nobody lives in. */
+/** Real regions. The streets are invented. */
 const regions: [postcode: string, address: string][] = [
   ['16201', '경기도 수원시 팔달구'],
   ['16410', '경기도 수원시 권선구'],
@@ -68,10 +68,10 @@ export function inventAddress(chance: Chance): Row {
   }
 }
 
-/** A number of the block that no operator gives out. */
+/** A number in a range that no operator assigns. */
 export const inventPhone = (chance: Chance) => `0100000${chance.digits(4)}`
 
-/** A resident number with a wrong check digit: it can belong to nobody. */
+/** A resident number with a wrong check digit, which belongs to no real person. */
 export function inventResidentNumber(
   chance: Chance,
   oldest: number,

@@ -1,4 +1,4 @@
-/** Drawn pictures of the kinds of things that the demonstration company sells, as PNG of 240 by 240. */
+/** Images of product kinds, as PNG of 240 by 240. */
 const pictures = {
   strips: [
     'iVBORw0KGgoAAAANSUhEUgAAAPAAAADwBAMAAADMe/ShAAAAMFBMVEXu8/SdsrVklZRlfYUqTlgiQ0/P4+JTbXYrbWwth30vjoLL1dj+',
@@ -128,7 +128,7 @@ const pictures = {
   ],
 }
 
-/** Words in the names of a category or an item, and the picture that shows it; the first that fits. */
+/** Words in the names of a category or item, and the image for them. The first match counts. */
 const shows: [RegExp, keyof typeof pictures][] = [
   [/산소발생기/, 'oxygen'],
   [/센서/, 'sensor'],

@@ -4,16 +4,13 @@ import { dayAfter, daysBetween } from './days'
 
 const methods = { CMS: 45, 카드: 25, 현금: 20, 가상계좌: 10 }
 
-/** What a rented device costs in a month. */
+/** The monthly rent of an order. */
 const rentOf = ({ scope }: Company, order: Row): number =>
   scope.records
     .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
     .reduce((sum, line) => sum + (Number(line.rentprice) || 0) * line.quantity, 0)
 
-/**
- * A rental is paid for by the month: the first one when it begins, every further one when it is extended. Some are
- * forgotten and wait for it.
- */
+/** Adds the first monthly payment of a rental and schedules its extensions, each with another payment. */
 export function noteRent(company: Company, order: Row): void {
   const { scope, chance, diary } = company
   const paymentType = chance.of(methods)
@@ -26,13 +23,13 @@ export function noteRent(company: Company, order: Row): void {
   const first = rentOf(company, order)
   ask(company, 'POST /saveRentalHistory', {
     ...stateOf({ type: '결제', paymentAmount: String(first) }),
-    // Never after an extension of the same day.
+    // Midnight, so that an extension on the same day comes later.
     memo: null,
     date: `${order.orderdate} 00:00:00`,
   })
 
   const extendLater = (end: string) => {
-    // Most are extended some days before the end, few come to an end and are extended when somebody notices.
+    // Most rentals are extended some days before their end, some only afterwards.
     const day = dayAfter(end, chance.isTrue(0.8) ? -chance.between(1, 6) : chance.between(1, 9))
     diary.note(`${day} ${workingTime(chance)}`, () => {
       const now = scope.records.get('orders', order.num)!
@@ -53,7 +50,7 @@ export function noteRent(company: Company, order: Row): void {
   if (chance.isTrue(0.08)) notePause(company, order)
 }
 
-/** Some pause their rental while they are away. */
+/** Schedules a pause of the rental. */
 function notePause(company: Company, order: Row): void {
   const { scope, chance, diary } = company
   const start = dayAfter(order.orderdate, chance.between(10, 70))
@@ -70,7 +67,7 @@ function notePause(company: Company, order: Row): void {
   })
 }
 
-/** One of several devices comes back before the others. */
+/** Schedules the return of one device before the others. */
 export function notePartialReturn(company: Company, order: Row): void {
   const { scope, chance, diary } = company
   const day = dayAfter(order.orderdate, chance.between(12, 130))

@@ -17,7 +17,7 @@ const institutionTypes: [string, string][] = [
   ['13', '기타'],
 ]
 
-/** Towns with their area codes and a street that does not exist there; the first two stand for the regions of institutions. */
+/** Regional offices of the insurer, their towns, and the area codes. */
 const towns: [area: string, town: string, code: string][] = [
   ['서울강원지역본부', '서울특별시 강서구', '020'],
   ['서울강원지역본부', '강원특별자치도 춘천시', '033'],
@@ -43,7 +43,7 @@ const houses: [type: string, name: string][] = [
 
 const colors = ['블랙', '화이트', '그레이', '블루', '레드', '베이지']
 
-/** What the operator has told everybody: how many days ago, the type, the title, the text; the last one greets at the login. */
+/** Announcements of the operator: days ago, type, title, text. The login screen shows the last one. */
 const announcements: [days: number, type: string, title: string, content: string][] = [
   [
     171,
@@ -89,7 +89,10 @@ const announcements: [days: number, type: string, title: string, content: string
   ],
 ]
 
-/** What all companies see: the operator's institutions and their types, the insurer's offices, colours, announcements. */
+/**
+ * Adds the lists that all companies share: the operator's institutions and their types, the insurer's offices, colours,
+ * announcements.
+ */
 export function addSharedLists(as: (company: number) => Scope, amount: 'few' | 'all'): void {
   const few = amount === 'few' ? 1 : Infinity
   const today = dayText()

@@ -2,7 +2,10 @@ import type { Row, Scope } from '../engine'
 import type { Chance } from './chance'
 import { keepPicture } from './goods'
 
-/** Products with a welfare code: class, name, code, maker, trade, colours, sizes, price, monthly rent. */
+/**
+ * Products with a welfare code. Columns: class, name, code, manufacturer, purchase or rental, colours, sizes, price,
+ * monthly rent.
+ */
 const insuredList = `
 수동휠체어 | 가벼운발 수동휠체어 GB-1 | M18030000101 | 가벼운발산업 | 구입 또는 대여 | 블랙,레드 | 40cm,43cm | 462000 | 21500
 수동휠체어 | 가벼운발 수동휠체어 GB-7 | M18030000102 | 가벼운발산업 | 대여 | 블랙 | 43cm | 0 | 24300
@@ -26,7 +29,7 @@ const insuredList = `
 경사로(실내용) | 꼭잡이 실내 경사로 KJ-R | W03030000605 | 꼭잡이 | 구입 | | 2cm,3cm,4cm | 86000 | 0
 `
 
-/** What the supplier shops sell: shop, number there, category, sub-category, name, price, options of one kind. */
+/** Items of the supplier shops. Columns: shop, number, category, subcategory, name, price, options or "품절". */
 const catalogue = `
 haimedi | 1001 | 당뇨 | 센서용품 | 연속혈당측정기 센서 패치 | 12000 | 색상: 블루그레이,블루,레드
 haimedi | 1002 | 소독 | 스왑 | 알코올 스왑 100매 | 3800 |
@@ -51,7 +54,7 @@ medall | 4003 | 침대 | 소품 | 침대 식탁 | 76000 | 색상: 화이트,월�
 medall | 4004 | 측정 | 혈압 | 팔뚝형 혈압계 커프 | 17000 | 크기: 중형,대형
 `
 
-/** Pages of the shops' look-alikes, which stand where developers start them. */
+/** Product pages of the mock shops, which the program starts at this port in demo mode. */
 const pageOf: Record<string, (number: string) => string> = {
   haimedi: (number) => `http://haimedi.localhost:4112/goods/goods_view.php?goodsNo=${number}`,
   eroum: (number) => `http://eroum.localhost:4112/shop/item.php?it_id=${number}`,
@@ -75,7 +78,10 @@ function optionsOf(text: string): Row {
   }
 }
 
-/** The lists that every company orders from: products with a welfare code and the supplier shops' catalogues. */
+/**
+ * Adds the lists from which all companies order: products with a welfare code, and the catalogues of the supplier
+ * shops.
+ */
 export function addShopLists(scope: Scope): void {
   const { allRecords } = scope
   for (const [pitem, pname, pcode, company_name, target, color, size, price, rent] of tableOf(insuredList)) {
@@ -116,14 +122,14 @@ export function addShopLists(scope: Scope): void {
   }
 }
 
-/** The company's logins at the shops: a look-alike takes every name with "-pw" behind it as the password. */
+/** Logins at the mock shops, which accept every name with the password "<name>-pw". */
 export function addShopLogins({ records }: Scope, name: string): void {
   for (const site_id of Object.keys(pageOf)) {
     records.add('shop_logins', { site_id, login_id: name, login_pw: `${name}-pw` })
   }
 }
 
-/** A line of a shop's item as the order form sends it; the customer pays somewhat more than the shop asks. */
+/** An order line with a shop's item, at a higher price than the shop's. */
 export function catalogueLine({ allRecords }: Scope, chance: Chance): Row {
   const item = chance.pick(allRecords.list('catalogue_items', { is_out_of_stock: 0 }))
   const [dimension] = item.options.dimensions
@@ -144,7 +150,7 @@ export function catalogueLine({ allRecords }: Scope, chance: Chance): Row {
   }
 }
 
-/** A line of a product with a welfare code. */
+/** An order line with a product that has a welfare code. */
 export function insuredLine({ allRecords }: Scope, chance: Chance): Row {
   const product = chance.pick(allRecords.list('insured_products', { target: '구입' }))
   const first = (list: string) => String(list ?? '').split(',')[0]

@@ -1,14 +1,14 @@
 import { dayText, type Row } from '../engine'
 import type { Company } from './company'
 
-/** What the order list says of a claim that stands at this stage. */
+/** What the order list shows for the stage of a claim. */
 const shownStages: Record<string, string> = {
   청구정보저장: '정보입력중',
   서류준비: '서류준비중',
   청구완료: '청구완료',
 }
 
-/** The order shows the claim that is being worked on: the newest whose period is over, else the newest. */
+/** Orders show the stage of one claim: the newest whose period is over, or else the newest. */
 export function showClaimStages({ scope }: Company): void {
   const { records } = scope
   const today = dayText()

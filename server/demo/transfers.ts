@@ -3,11 +3,11 @@ import type { Company } from './company'
 import { bankCodes } from '../payments/banks'
 import { dayAfter, endOfMonth, monthsOn, workday } from './days'
 
-/** What the bank says of a member: 0 waiting, 1 registered, 2 refused, 3 ended; most are registered. */
+/** States of the members: 0 waiting, 1 registered, 2 refused, 3 ended. */
 const memberStates = [1, 1, 0, 1, 2, 1, 1, 3, 1, 1, 1, 1, 0, 1, 1, 3, 1, 1, 2, 1, 1, 1]
 const banks = ['011', '004', '088', '020']
 
-/** Clients whose monthly rent is drawn from their account, and one who has handed in no more than the agreement. */
+/** Adds clients who pay their rent by automatic transfer, and a member with only an agreement. */
 export function addTransfers(company: Company): void {
   const { scope, chance, customers } = company
   const { records } = scope
@@ -34,13 +34,13 @@ export function addTransfers(company: Company): void {
   }
 }
 
-/** Recognition numbers of long-term care tell no birth date. */
+/** Care certificate numbers contain no birth date. */
 const inventBirth = ({ number }: Row, otherwise: string) =>
   /^\d/.test(number) ? digitsOf(number).slice(0, 6) : digitsOf(otherwise).slice(2)
 
 /**
- * One withdrawal a month on a bank day about the 15th, of a member who left only the older ones. This month's may be done,
- * refused, being taken back, taken back or still ahead.
+ * Adds a withdrawal for each month, on a workday around the 15th. Members who have ended have only older ones. The
+ * latest can be completed, failed, being cancelled, cancelled or pending.
  */
 function addWithdrawals(
   { scope, chance, diary }: Company,
@@ -73,7 +73,7 @@ function addWithdrawals(
     draw(next, index % 8 === 1 ? 3 : index % 8 === 5 ? 4 : 0)
 }
 
-/** The form by which a customer allows the transfer. */
+/** Adds the form with which a customer agrees to the transfer. */
 function addAgreement({ scope, diary }: Company, member: Row): void {
   const firm = scope.allRecords.get('companies', scope.company)!
   const [start_year, start_month] = monthsOn(diary.today, -5).split('-')

@@ -23,7 +23,7 @@ interface Size {
   orders: number
 }
 
-/** The days of the orders, in order: more of them lately, few on Saturdays, next to none on Sundays. */
+/** Sorted days of the orders: more in recent months, fewer on Saturdays, hardly any on Sundays. */
 function orderDays({ chance, diary }: Company, count: number): string[] {
   const days: string[] = []
   while (days.length < count) {
@@ -33,7 +33,7 @@ function orderDays({ chance, diary }: Company, count: number): string[] {
   return days.sort()
 }
 
-/** On Mondays the store is filled up again. */
+/** Schedules deliveries of scarce goods every Monday. */
 function noteDeliveries({ scope, diary, goods }: Company, plenty: number): void {
   for (let days = 364; days > 0; days--) {
     const day = dayAfter(diary.today, -days)
@@ -48,7 +48,7 @@ function noteDeliveries({ scope, diary, goods }: Company, plenty: number): void 
   }
 }
 
-/** Makes a company that has been at work for a year, up to today. */
+/** Creates the records of a company that has worked for a year. */
 export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: Size): void {
   const records = new BufferedRecords(stored.records)
   const chance = new Chance(seed)
@@ -77,7 +77,7 @@ export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: 
   inThePast(`${dayAfter(diary.today, -369)} 09:30:00`, () => addUnits(company))
   noteDeliveries(company, plenty)
 
-  // Some clients never order, all others come once before they come again.
+  // Some clients never order.
   const willCome = clients * 0.93
   let known = 0
   for (const [index, day] of orderDays(company, orders - LATEST_ORDERS).entries()) {

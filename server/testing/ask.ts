@@ -1,9 +1,9 @@
 import type { Row } from '../engine'
 
-/** Asks a path such as "GET /getManagers". Fields go into the query of a GET and into the body otherwise. */
+/** Requests a path such as "GET /getManagers". `fields` become the query of a GET, otherwise the body. */
 export type Ask = (on: string, fields?: Row | FormData, as?: string) => Promise<{ status: number; body: any }>
 
-/** Asks a running server in the name of any demonstration account, or with a token. */
+/** Sends requests to a running server, as a demo account or with a token. */
 export function asker(origin: string): { ask: Ask; token: (id: string) => Promise<string> } {
   const tokens = new Map<string, Promise<string>>()
   const ask: Ask = async (on, fields = {}, as) => {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { startServer } from '..'
 import { SqlFile } from '../engine/database'
 
-/** The quickest of many times in milliseconds: what the work costs, without what else the machine was doing. */
+/** Fastest of 50 runs in milliseconds, which other load on the machine affects least. */
 async function timeOf(run: () => unknown): Promise<number> {
   let quickest = Infinity
   for (let round = 0; round < 50; round++) {
@@ -16,7 +16,7 @@ async function timeOf(run: () => unknown): Promise<number> {
   return quickest
 }
 
-/** Reads a whole answer and does nothing with it. */
+/** Reads the whole response and discards it. */
 const read = (url: string, headers: Record<string, string>) =>
   new Promise<void>((resolve, reject) => {
     get(url, { headers }, (reply) => {
@@ -25,7 +25,7 @@ const read = (url: string, headers: Record<string, string>) =>
     }).on('error', reject)
   })
 
-/** What staff ask for, and how the same is asked in plain SQL. */
+/** Typical requests, and the same queries in plain SQL. */
 const pages: { name: string; query: Record<string, string>; where?: string; order?: string }[] = [
   { name: '전체 기간, 100건', query: { contentsSize: '100' } },
   { name: '산소 주문', query: { orderType: 'oxygen' }, where: "kind = 'oxygen'" },
@@ -39,11 +39,11 @@ const pages: { name: string; query: Record<string, string>; where?: string; orde
 
 export interface Measured {
   name: string
-  /** Milliseconds until the page has its answer. */
+  /** Milliseconds until the response is complete. */
   took: number
   /** Milliseconds of the SQL alone. */
   sql: number
-  /** Milliseconds of a request that asks for next to nothing. */
+  /** Milliseconds of a minimal request. */
   request: number
 }
 

@@ -9,8 +9,7 @@ import { placeholderPicture } from '../sites/placeholder-picture'
 let round = 0
 
 /**
- * Something of every kind in a company, for paths to be tried on. `one('sale')` makes an order the first time that it is
- * asked for and answers its number.
+ * Creates records of every kind for tests. `one('sale')` creates an order at the first call, and returns its number.
  */
 export function oneOfEverything(scope: Scope): (name: string) => any {
   const { records, allRecords, files, company } = scope
@@ -35,7 +34,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
     one('client')
     return placeOrder(scope, { ...person, ...fields }, lines).order.num
   }
-  /** A line with a concentrator; its number begins with H for the home and with M for the road. */
+  /** A line with a concentrator. Numbers with H are home units, those with M portable ones. */
   const rent = (unit: string) => {
     const kind = unit.startsWith('H') ? '가정용' : '휴대용'
     registerUnit(scope, { number: unit, name: `${kind} 발생기`, kind })
@@ -200,9 +199,9 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
     transaction: () => (add('bank_transactions', { TransRefKey: `T${mark}`, Deposit: '5000' }), `T${mark}`),
     approval: () => (add('card_approvals', { ApprovalNumber: `A${mark}` }), `A${mark}`),
     member: member('M', { account_no: '123', status: 1 }),
-    /** Only the agreement is there yet. */
+    /** Has only an agreement. */
     newMember: member('N', { agreement_type: '1' }),
-    /** Pays for the client, and no withdrawal is under way. */
+    /** Pays for the client, without pending withdrawals. */
     payer: () => member('P', { client_id: one('client'), status: 1 })(),
     withdrawalDay: () => scheduleOf(new Date()).withdraw.dates[0].date,
     withdrawal: () => {

@@ -10,8 +10,9 @@ import { oneOfEverything } from './one-of-everything'
 import { startForTest, type TestServer } from './server'
 
 /**
- * Every path that pages, host and scripts call; the names that they read in its reply; what they send ("$sale" is a
- * record of `oneOfEverything`, "@png", "@jpg" and "@xlsx" are files); and who asks when it is not the administrator.
+ * All paths that the app, the host and scripts call, with the names that the reply must contain, the request, and the
+ * account if it is not the administrator. "$sale" is a record of `oneOfEverything`; "@png", "@jpg" and "@xlsx" are
+ * files.
  */
 const paths = readFileSync(join(import.meta.dirname, 'paths.tsv'), 'utf8')
   .trim()
@@ -37,7 +38,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-/** The fields of a line with the numbers of records that are there. */
+/** Replaces "$sale" by the number of a new record. */
 const filled = (sample: string, one: (name: string) => unknown): Row =>
   JSON.parse(
     sample
@@ -62,11 +63,11 @@ function ask(on: string, input: Row, account: string) {
   return server.ask(path, form, account)
 }
 
-/** Refused here whatever is sent. */
+/** This server refuses all Kakao logins. */
 const needsKakao = (on: string) => on.toLowerCase().includes('kakao') && !on.includes('popbill')
 
 test.each(paths)('$on', async ({ on, keys, sample, account }) => {
-  // A logout ends the session that all the others need.
+  // A logout would end the session that the other requests use.
   const login = { id: account, password: 'corvanta' }
   const user = on === 'POST /logout' ? (await server.ask('POST /login', login)).body.token : account
   const { status, body } = await ask(on, filled(sample, oneOfEverything(server.as())), user)
@@ -78,10 +79,9 @@ test.each(paths)('$on', async ({ on, keys, sample, account }) => {
   if (declared) expect(readReply(declared, status, reply)).toMatchObject({ outcome: 'done' })
 })
 
-/** Something else than what belongs there. */
 const misshaped = (value: unknown) => (Array.isArray(value) ? [null] : { a: 1 })
 
-test('whatever is missing or misshaped, the server has an answer', async () => {
+test('missing and invalid fields never cause a server error', async () => {
   for (const { on, sample, account } of paths) {
     const input = filled(sample, oneOfEverything(server.as()))
     const names = Object.keys(input).filter((name) => !on.includes(`:${name}`))
@@ -93,7 +93,7 @@ test('whatever is missing or misshaped, the server has an answer', async () => {
   }
 }, 120_000)
 
-test('a record in place of a number is refused, wherever it stands', async () => {
+test('an object in place of a number is refused at every level', async () => {
   const sale = oneOfEverything(server.as())('sale')
   const nested = { products: [{ id: 1, quantity: { a: 1 } }] }
   const replies = await Promise.all([
@@ -104,9 +104,9 @@ test('a record in place of a number is refused, wherever it stands', async () =>
   expect(replies.map(({ status }) => status)).toEqual([400, 400, 400])
 })
 
-test('nobody of another company sees or changes a record by its number', async () => {
+test('record numbers give no access to records of another company', async () => {
   const one = oneOfEverything(server.as())
-  // Whoever has proved who they are sets a new password without a session.
+  // A password reset needs a proof instead of a session.
   const asked = paths
     .filter(({ on }) => on !== 'POST /api/reset-password')
     .map(({ on, sample }) => ({ on, input: filled(sample, one) }))
@@ -121,7 +121,7 @@ test('nobody of another company sees or changes a record by its number', async (
   expect(own.filter((_, index) => after[index] !== before[index])).toEqual([])
 }, 60_000)
 
-test('every path that the page declares is tried here', () => {
+test('every declared path is tested here', () => {
   const tried = paths.map(({ on }) => on)
   const declared: [string, ServerPath<unknown, unknown>][] = Object.entries(serverPaths)
   const missing = declared.filter(([on, { manner }]) => !manner.site && !tried.includes(on))

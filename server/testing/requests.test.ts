@@ -9,7 +9,7 @@ afterAll(() => server.close())
 const order = { name: '김하늘', phone1: '01000001001', products: [{ name: '품목', quantity: 1 }] }
 const orders = () => server.as().records.count('orders')
 
-/** The status with which a body of that size is answered before a byte of it is sent. */
+/** Response status for a body of that size, before any of it is sent. */
 const answerToSize = (path: string, bytes: number, headers = {}) =>
   new Promise<number>((resolve, reject) => {
     const asked = request(`${server.url}/api${path}`, {
@@ -23,7 +23,7 @@ const answerToSize = (path: string, bytes: number, headers = {}) =>
     asked.flushHeaders()
   })
 
-test('a body is not read without a session, nor beyond its limit', async () => {
+test('a body is read only with a session and up to its limit', async () => {
   const megabyte = 1024 ** 2
   expect(await answerToSize('/order', 10)).toBe(401)
   expect(await answerToSize('/login', 700 * megabyte)).toBe(413)
@@ -37,7 +37,7 @@ test('files need a session', async () => {
   expect((await server.ask('POST /login', form)).status).toBe(400)
 })
 
-test('answers can be lost, late, refused or changed, as often as was said', async () => {
+test('responses can be lost, late, refused or changed, once or several times', async () => {
   const before = orders()
   server.next('POST /order', { lost: true })
   await expect(server.ask('POST /order', order, 'admin')).rejects.toThrow()

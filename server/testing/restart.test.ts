@@ -9,7 +9,7 @@ import { startServer } from '..'
 
 const root = join(import.meta.dirname, '../..')
 const folder = mkdtempSync(join(tmpdir(), 'server-'))
-// Beside the sources, so that the packages are found.
+// Inside the project, so that Node finds the packages.
 const program = join(root, `node_modules/.cache/server-${process.pid}.mjs`)
 let child: ChildProcess | undefined
 afterAll(() => {
@@ -18,7 +18,7 @@ afterAll(() => {
   rmSync(program, { force: true })
 })
 
-test('a process that is killed in the middle of its writes leaves whole records, sessions and numbers behind', async () => {
+test('a process that is killed while writing leaves only complete records, and numbers continue', async () => {
   await build({
     stdin: {
       contents: `
@@ -59,7 +59,7 @@ test('a process that is killed in the middle of its writes leaves whole records,
   await server.close()
 }, 60_000)
 
-test('records, files and sessions outlast a restart', async () => {
+test('records, files and sessions survive a restart', async () => {
   const first = await startServer({ dataDir: folder, quiet: true })
   const login = await fetch(`${first.url}/api/login`, {
     method: 'POST',

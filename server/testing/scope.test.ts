@@ -35,7 +35,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-// None of these names a company: only the session can tell whose records are meant.
+// These requests contain no company, so the session must decide.
 test.each<[string, Row?]>([
   ['GET /payment/getDeposits'],
   ['GET /getInspectionList'],
@@ -83,7 +83,7 @@ test.each<[string, Row]>([
   expect([status, typeof body.message]).toEqual([404, 'string'])
 })
 
-test('a number that another company bears joins nothing of it', async () => {
+test('lists never join records of another company, even if a record refers to one', async () => {
   const { allRecords } = server.as()
   allRecords.change('orders', 5002, { address: '남의 집' })
   for (const table of ['oxygen_devices', 'oxygen_claims']) allRecords.change(table, 5001, { order_id: 5002 })
@@ -112,14 +112,14 @@ test('naming another company is refused, whatever the spelling', async () => {
   expect((await server.ask('GET /getClients/2', {}, 'admin')).status).toBe(403)
 })
 
-test('a file of another company is not deleted by its key', async () => {
+test('a file of another company cannot be deleted by its key', async () => {
   const papers = await server.ask('GET /getAssistiveDocuments/2', {}, 'admin2')
   const { key, url } = papers.body.data[0]
   expect((await server.ask('POST /deleteAssistiveDocument', { key }, 'admin')).status).toBe(404)
   expect(await (await fetch(url)).text()).toBe('%PDF-1.4')
 })
 
-// [account, path]: who may not ask.
+// [account, path without permission, status]
 test.each([
   ['nobody', 'GET /getManagers', 401],
   ['staff', 'POST /addManager', 403],
@@ -130,12 +130,12 @@ test.each([
   ['admin', 'POST /registerCompany', 403],
   ['admin', 'GET /api/superadmin/companies', 403],
   ['super', 'GET /getManagers', 403],
-])('%s may not ask %s', async (account, on, status) => {
+])('%s may not request %s', async (account, on, status) => {
   const reply = await server.ask(on, {}, account === 'nobody' ? undefined : account)
   expect([reply.status, typeof reply.body.message]).toEqual([status, 'string'])
 })
 
-test('only the operator decides whose orders a maker sees', async () => {
+test('only the operator decides which manufacturer sees which orders', async () => {
   const { records, allRecords } = server.as()
   const maker = allRecords.get('companies', 3)!
   const { num: other } = allRecords.add('companies', { name: '누리산업', known_names: ['누리산업'] })
@@ -146,7 +146,7 @@ test('only the operator decides whose orders a maker sees', async () => {
   }
   const itemsOf = async (as: string) =>
     (await server.ask('GET /partner/orders', {}, as)).body.data.orders.map((order: Row) => order.item_name)
-  // The name of an office, and one that has no office yet.
+  // The name of another office, and a name without an office.
   for (const name of ['누리산업', '새벽산업']) await server.ask('PUT /updateCompanyInfo', { name }, 'maker')
   expect(await itemsOf('maker')).toEqual([maker.name])
 
@@ -154,12 +154,12 @@ test('only the operator decides whose orders a maker sees', async () => {
   const { initialPassword } = (await server.ask('POST /registerCompany', office, 'operator')).body.data
   const { token } = (await server.ask('POST /login', { id: 'dawn', password: initialPassword })).body
   expect(await itemsOf(token)).toEqual(['새벽산업'])
-  // A firm that rents devices here also makes some: the two have one name.
+  // A company that uses the program can also be a manufacturer, with the same name.
   const second = { name: '새롬의료기', user_name: 'saerom-maker' }
   const opened = (await server.ask('POST /registerCompany', second, 'operator')).body.data
   const login = { id: 'saerom-maker', password: opened.initialPassword }
   expect(await itemsOf((await server.ask('POST /login', login)).body.token)).toEqual(['새롬의료기'])
-  // An office's public telephone does not reset the password of its first account.
+  // The public phone number of an office does not reset the password of its first account.
   const person = { id: 'dawn', name: '새벽산업', phone: office.phone }
   expect((await server.ask('POST /api/verify-for-reset', person)).status).toBe(404)
 
@@ -172,7 +172,7 @@ test('only the operator decides whose orders a maker sees', async () => {
   expect(allRecords.get('companies', 3)!.known_names).toEqual([maker.name, '한별산업'])
 })
 
-test('guests of a maker see none of its orders, and its last account stays', async () => {
+test('guests of a manufacturer see none of its orders, and its last account cannot be deleted', async () => {
   const { allRecords } = server.as()
   allRecords.add('company_shares', { requester: 43, target: 3, status: 'approved' })
   const { token } = (await server.ask('POST /switchCompany', { targetCompanyKey: 3 }, 'staff')).body

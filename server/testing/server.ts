@@ -8,14 +8,14 @@ import { asker, type Ask } from './ask'
 
 export interface TestServer extends RunningServer {
   dataDir: string
-  /** The company of `admin` and `staff`, or another one. */
+  /** By default the company of `admin` and `staff`. */
   as(company?: number): Scope
   ask: Ask
-  /** The token of an account of the demonstration. */
+  /** The token of a demo account. */
   token(id: string): Promise<string>
 }
 
-/** A server with the first records, on a free port, in a folder that goes with it. */
+/** Starts a server with few records on a free port. `close` also deletes its data folder. */
 export async function startForTest(dataDir = mkdtempSync(join(tmpdir(), 'server-'))): Promise<TestServer> {
   const server = await startServer({ dataDir, quiet: true, records: 'few' })
   return {

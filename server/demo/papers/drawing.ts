@@ -31,14 +31,14 @@ type Mark = { line: Line } | { area: Area } | { writing: Writing }
 export const widthOf = (text: string, size: number) =>
   [...text].reduce((sum, sign) => sum + letterOf(sign).width, 0) * size
 
-/** A page or a picture on which lines, areas and words are put one after another. */
+/** A page or an image. Later marks cover earlier ones. */
 export class Drawing {
   readonly marks: Mark[] = []
 
   constructor(
     readonly width = 595,
     readonly height = 842,
-    /** Nothing is behind the strokes, so that a seal or signature can lie over words. */
+    /** The background is transparent, so that a seal or signature can cover text. */
     readonly isClear = false,
   ) {}
 
@@ -74,7 +74,7 @@ export class Drawing {
     return this
   }
 
-  /** The round seal of a person or an office. */
+  /** A round seal with a name. */
   seal(text: string, x: number, y: number, size: number): this {
     const red: Colour = [200, 40, 40]
     const [left, top, right, bottom] = [x - size, y - size, x + size, y + size]
@@ -100,7 +100,7 @@ const between = (one: [number, number], other: [number, number]): [number, numbe
   (one[1] + other[1]) / 2,
 ]
 
-/** A round stroke runs through the middles between its points, and bends at the points. */
+/** Round strokes are curves between the midpoints of the segments, with the points as control points. */
 function pathOf({ points, isRound }: Stroke): string {
   const at = ([x, y]: [number, number]) => `${short(x)} ${short(y)}`
   const [first, ...rest] = points
@@ -128,13 +128,13 @@ const stream = (head: string, body: string) =>
 
 interface Form {
   name: string
-  /** Draws the letter and goes on to the place of the next. */
+  /** PDF operators that draw the letter and move to the next one. */
   use: string
   object: string
 }
 const letterForms = new Map<string, Form>()
 
-/** A letter as a form of its own, in a square of 100 by 100. */
+/** A letter as a PDF form of 100 by 100 units. */
 function formOf(sign: string): Form {
   let form = letterForms.get(sign)
   if (!form) {
@@ -155,7 +155,7 @@ function formOf(sign: string): Form {
 
 const tone = (colour: Colour) => colour.map((part) => short(part / 255)).join(' ')
 
-/** The drawings as pages of a PDF. Every letter is a form that the pages use as often as it occurs. */
+/** Converts drawings to the pages of a PDF. Each letter is stored once, as a form. */
 export function pdfOf(pages: Drawing[]): Buffer {
   const letters = new Set<Form>()
   const draw = (mark: Mark): string => {
@@ -203,7 +203,7 @@ export function pdfOf(pages: Drawing[]): Buffer {
   return Buffer.from(file + table + end, 'latin1')
 }
 
-/** The straight pieces of a stroke, placed and scaled. */
+/** Converts a stroke to straight segments, moved and scaled. */
 function piecesOf({ points, isRound }: Stroke, x = 0, y = 0, size = 1): [number, number, number, number][] {
   let path = points
   if (isRound && points.length > 2) {
@@ -212,7 +212,7 @@ function piecesOf({ points, isRound }: Stroke, x = 0, y = 0, size = 1): [number,
     points.slice(1, -1).forEach((corner, index) => {
       const next = points[index + 2]
       const to = index === points.length - 3 ? next : between(corner, next)
-      // A quarter of a seal needs more pieces than one of a letter.
+      // The curves of a seal need more segments than those of a letter.
       const count = Math.hypot(to[0] - from[0], to[1] - from[1]) * size > 12 ? 10 : 4
       for (let step = 1; step <= count; step++) {
         const t = step / count
@@ -246,12 +246,12 @@ function chunk(name: string, data: Buffer): Buffer {
   return Buffer.concat([ends.subarray(0, 4), body, ends.subarray(4)])
 }
 
-/** The drawing as a PNG of so many pixels for each unit. */
+/** Converts a drawing to a PNG with `scale` pixels per unit. */
 export function pngOf({ width, height, marks, isClear }: Drawing, scale = 1): Buffer {
   const [columns, rows] = [Math.round(width * scale), Math.round(height * scale)]
   const pixels = Buffer.alloc(columns * rows * 3, 255)
 
-  /** Colours each pixel by how much of it the piece covers. */
+  /** Colours each pixel by the share that the segment covers. */
   const draw = ([x0, y0, x1, y1]: number[], weight: number, colour: Colour) => {
     const reach = Math.max(weight / 2, 0.5) + 0.5
     const [dx, dy] = [x1 - x0, y1 - y0]
@@ -285,7 +285,7 @@ export function pngOf({ width, height, marks, isClear }: Drawing, scale = 1): Bu
     } else if ('area' in mark) {
       const { x, y, width: w, height: h, radius, colour } = mark.area
       for (let row = Math.round(y * scale); row < Math.round((y + h) * scale); row++) {
-        // Towards a round corner a row begins later and ends earlier.
+        // Rows at a round corner are shorter.
         const line = (row + 0.5) / scale - y
         const corner = Math.max(radius - line, line - h + radius, 0)
         const inset = radius - Math.sqrt(radius ** 2 - corner ** 2)
@@ -316,7 +316,7 @@ export function pngOf({ width, height, marks, isClear }: Drawing, scale = 1): Bu
   return Buffer.concat([
     Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]),
     chunk('IHDR', head),
-    // White is what does not show.
+    // White is transparent.
     ...(isClear ? [chunk('tRNS', Buffer.from([0, 255, 0, 255, 0, 255]))] : []),
     chunk('IDAT', deflateSync(lines, { level: 3, windowBits: 12, memLevel: 6 })),
     chunk('IEND', Buffer.alloc(0)),

@@ -4,7 +4,7 @@ const grey: Colour = [120, 128, 138]
 const pale: Colour = [238, 241, 244]
 const [left, right] = [48, 547]
 
-/** With its hyphen, as people write it. */
+/** "8001011000007" → "800101-1000007" */
 export const residentNumber = (number: unknown) =>
   String(number ?? '')
     .replace(/\D/g, '')
@@ -17,7 +17,7 @@ const koreanDay = (day: unknown) => {
   return date ? `${year}년 ${month}월 ${date}일` : ''
 }
 
-/** Breaks a text where a line is full. */
+/** Wraps a text at a width. */
 export function linesOf(text: string, width: number, size: number): string[] {
   const lines = ['']
   for (const word of text.split(' ')) {
@@ -28,7 +28,7 @@ export function linesOf(text: string, width: number, size: number): string[] {
   return lines
 }
 
-/** An official form: a title, tables of names and values, sentences, a day and who signs. It says that it is a sample. */
+/** An official form, marked as a sample: title, tables, sentences, date and signature. */
 export class Form extends Drawing {
   private y = 112
 

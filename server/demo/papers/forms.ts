@@ -128,7 +128,7 @@ export const contract = (facts: Row) => [
     .sign(facts.orderdate, `${facts.firm.name} 대표 ${facts.firm.ceo_name}`, facts.firm.ceo_name),
 ]
 
-/** What a hospital hands out when somebody asks for everything. */
+/** A long document, for screens that show pages. */
 export const hospitalRecord = (facts: Row) =>
   Array.from({ length: 10 }, (_, index) =>
     new Form('진료기록 사본', `${index + 1} / 10`)
@@ -157,5 +157,5 @@ export const licence = (facts: Row) =>
     .say('위와 같이 등록하였음을 증명합니다.')
     .sign('2019-03-04', '관할 관청장', '관청')
 
-/** A leaflet that comes with an announcement. */
+/** The attachment of an announcement. */
 export const guide = ({ title, content }: Row) => sayAll(new Form(title), String(content).split('\n'))

@@ -9,15 +9,15 @@ import * as pictures from './pictures'
 const papers = { ...forms, ...pictures }
 type Paper = keyof typeof papers
 
-/** Draws a paper from the facts that were known when it was attached; files are drawn when somebody first opens them. */
+/** Draws a document from the data that was stored when it was attached. */
 export function drawPaper({ paper, facts, isPicture }: Row): Uint8Array {
   const draw: (facts: Row) => Drawing | Drawing[] = papers[paper as Paper]
   const pages = [draw(facts)].flat()
-  // A whole page is large enough as it is.
+  // Full pages are large enough at scale 1.
   return isPicture ? pngOf(pages[0], pages[0].width > 500 ? 1 : 2) : pdfOf(pages)
 }
 
-/** Doctors who write prescriptions for each kind of order, and where. */
+/** Hospitals and doctors by kind of order. */
 const clinics: Record<string, { clinic: string; doctor: string }[]> = {
   oxygen: [
     { clinic: '새솔호흡기내과의원', doctor: '윤해솔' },
@@ -38,7 +38,7 @@ const firmOf = ({ scope }: Company) => {
   return { name, ceo_name, bnum, phone, address, industry }
 }
 
-/** Attaches papers to an order that say what order and claim say. */
+/** Returns a function that attaches documents with the data of an order and its claim. */
 function attacherFor(company: Company, order: Row, claim: Row) {
   const about = Object.fromEntries([...customer, ...therapy].map((name) => [name, order[name]]))
   const known = clinics[orderKind(order)] ?? clinics.oxygen
@@ -50,13 +50,14 @@ function attacherFor(company: Company, order: Row, claim: Row) {
   }
 }
 
-/** The prescription of an oxygen customer, which is good for a year. */
 export function attachPrescription(company: Company, order: Row, claim: Row): void {
   const validity = { validity_start_date: claim.start_date, validity_end_date: claim.end_date }
   attacherFor(company, order, claim)(`${order.name} 처방전.pdf`, 'oxygenPrescription', '처방전', validity)
 }
 
-/** What an oxygen therapy begins with. Papers that the patient signs come some days later, and now and then one is missing. */
+/**
+ * Attaches the documents of a new therapy. Those signed by the patient follow some days later, and some are missing.
+ */
 export function attachTherapyPapers(company: Company, order: Row, claim: Row): void {
   const { chance, diary } = company
   const attach = attacherFor(company, order, claim)
@@ -76,7 +77,6 @@ export function attachTherapyPapers(company: Company, order: Row, claim: Row): v
   })
 }
 
-/** The prescription under which consumables or a device were bought. */
 export function attachPurchasePapers(company: Company, order: Row, claim: Row): void {
   const paper = orderKind(order) === 'diabetes' ? 'diabetesPrescription' : 'devicePrescription'
   if (company.chance.isTrue(0.92)) {
@@ -84,7 +84,7 @@ export function attachPurchasePapers(company: Company, order: Row, claim: Row): 
   }
 }
 
-/** The company's own papers: its stamp and what goes along with claims for assistive devices. */
+/** Adds the company's stamp and its documents for claims of assistive devices. */
 export function addCompanyPapers(company: Company): void {
   const { files, company: owner } = company.scope
   const firm = firmOf(company)
@@ -98,7 +98,7 @@ export function addCompanyPapers(company: Company): void {
 
 const signatures = new Map<string, string>()
 
-/** A person's signature as the pages store it. */
+/** A signature as a data URL, as the app stores it. */
 export function signatureOf(name: string): string {
   let data = signatures.get(name)
   if (!data) {

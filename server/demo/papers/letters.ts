@@ -1,10 +1,10 @@
-/** A stroke of a letter: points from 0 to 1 in both directions, y downwards; `isRound` bends it at its corners. */
+/** A stroke of a letter. Points are from 0 to 1, with y downwards. `isRound` makes it a curve. */
 export interface Stroke {
   points: [number, number][]
   isRound?: boolean
 }
 
-/** Strokes written as points on a grid of 9 by 9, "~" before a round one: `'08 80'` is two points, `','` begins anew. */
+/** Parses strokes on a grid of 9 by 9: `'08 80,~40 00 08'` is a straight stroke and a round one. */
 const strokesOf = (text: string): Stroke[] =>
   text
     .split(',')
@@ -20,7 +20,7 @@ const strokesOf = (text: string): Stroke[] =>
 
 const ring = '~40 00 08 88 80 40'
 
-/** Consonants in the order in which syllables count them when they begin one. */
+/** Strokes of the consonants. Doubled ones are drawn from two. */
 const consonants: Record<string, string> = {
   ㄱ: '00 80 78',
   ㄴ: '00 08 88',
@@ -43,7 +43,10 @@ const finals =
     ' ',
   )
 
-/** Vowels: what lies under the consonant (a line with ticks up or down) and what stands beside it (stems with arms). */
+/**
+ * Vowels in Unicode order: the part below the consonant (a line with ticks up or down), and the part beside it (stems
+ * with arms).
+ */
 const vowels: [under: string, beside: string][] = [
   ['', '|-'],
   ['', '|-|'],
@@ -145,7 +148,7 @@ function syllable(index: number): Stroke[] {
   ]
 }
 
-/** Digits, capitals and signs on a narrower grid, with their width. */
+/** Strokes of digits, capitals and other characters. */
 const signs: Record<string, string> = {
   0: '~40 00 04 08 48 88 84 80 40',
   1: '12 40 48,18 78',
@@ -210,14 +213,17 @@ const narrow: Record<string, number> = {
 }
 
 interface Letter {
-  /** How far the next letter is, as a share of the type size. */
+  /** Distance to the next letter, as a share of the font size. */
   width: number
   strokes: Stroke[]
 }
 
 const known = new Map<string, Letter>()
 
-/** A letter as strokes in a square of 1 by 1: Hangul put together from its parts, small letters as little capitals. */
+/**
+ * The strokes of a letter in a square of 1 by 1. Hangul syllables are composed of their parts, lower case is drawn as
+ * small capitals.
+ */
 export function letterOf(sign: string): Letter {
   let letter = known.get(sign)
   if (!letter) {

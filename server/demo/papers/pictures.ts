@@ -2,7 +2,7 @@ import type { Row } from '../../engine'
 import { Drawing, ink } from './drawing'
 import { linesOf, residentNumber } from './form'
 
-/** A photo of an identity card. The number on it belongs to nobody. */
+/** An identity card with an invented number. */
 export function identityCard({ name, number, address = '', addressdetail = '' }: Row): Drawing {
   const card = new Drawing(320, 204)
     .area(0, 0, 320, 204, [214, 226, 232], 10)
@@ -19,14 +19,13 @@ export function identityCard({ name, number, address = '', addressdetail = '' }:
   return card.text('2018. 5. 21.', 160, 164, { size: 9, align: 'center' }).seal('시장', 268, 172, 13)
 }
 
-/** The company's seal on white paper. */
+/** The company's seal. */
 export const stamp = ({ firm }: Row): Drawing => new Drawing(72, 72, true).seal(firm.name, 36, 36, 32)
 
-/** A name as its owner writes it. */
 export const signature = ({ name }: Row): Drawing =>
   new Drawing(150, 56, true).text(name, 14, 10, { size: 34, colour: ink }).line([[10, 48], [70, 40], [140, 46]], 1.4, ink, true) // prettier-ignore
 
-/** A concentrator beside the patient's bed, as staff photograph it after they have set it up. */
+/** A photo of an installed concentrator, beside the patient's bed. */
 export function installation(): Drawing {
   const room = new Drawing(480, 360)
     .area(0, 0, 480, 266, [229, 226, 214])
