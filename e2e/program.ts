@@ -8,7 +8,7 @@ import { chromium, type Browser, type Page } from 'playwright-core'
 import { hostFile } from '../main/paths'
 import { signIn } from '../app/testing/sign-in'
 import type { NextResponse } from '../server/engine'
-import { asker } from '../server/testing/ask'
+import { createClient } from '../server/testing/ask'
 // @ts-expect-error plain JavaScript
 import { build } from '../scripts/build.mjs'
 
@@ -185,11 +185,11 @@ export class Program {
     return signIn(this.page, id, password)
   }
 
-  private asking?: ReturnType<typeof asker>
+  private asking?: ReturnType<typeof createClient>
 
   /** Asks the mock server as a colleague would meanwhile; what it answers, unless it refuses. */
   ask = async (on: string, fields?: Record<string, unknown> | FormData, as = 'admin'): Promise<any> => {
-    this.asking ??= asker(await this.server)
+    this.asking ??= createClient(await this.server)
     const { status, body } = await this.asking.ask(on, fields, as)
     if (status >= 400) throw new Error(`${on}: ${status} ${JSON.stringify(body)}`)
     return body

@@ -44,7 +44,7 @@ export function requestReturn(
   company: Company,
   order: Row,
   lines: Row[],
-  reason = company.chance.pick(returnReasons),
+  reason = company.random.pick(returnReasons),
 ) {
   const { name, number, phone1, address, addressnum, addressdetail, manager, orderdate, delivery_method } =
     order
@@ -83,7 +83,7 @@ export function requestRepair(
   company: Company,
   order: Row,
   line: Row,
-  note = company.chance.pick(faults),
+  note = company.random.pick(faults),
 ): void {
   const bcode = line.options?.bcode?.[0] ?? ''
   ask(company, 'POST /registerAsOrders', {
@@ -106,38 +106,38 @@ export function requestRepair(
 }
 
 /** Schedules returns, repairs and notes between colleagues, each with its later steps. */
-export function noteAfterSales(company: Company, order: Row): void {
-  const { scope, chance, diary } = company
+export function scheduleAfterSales(company: Company, order: Row): void {
+  const { scope, random, timeline } = company
   const { records } = scope
   const isOpen = () => {
     const { deleted_at, is_canceled, return_date } = records.get('orders', order.num)!
     return !deleted_at && !is_canceled && !return_date
   }
-  const at = (days: number) => `${dayAfter(order.orderdate, days)} ${workingTime(chance)}`
+  const at = (days: number) => `${dayAfter(order.orderdate, days)} ${workingTime(random)}`
 
-  if (orderKind(order) === 'normal' && chance.isTrue(0.07)) {
-    const start = chance.between(3, 12)
-    diary.note(at(start), () => {
+  if (orderKind(order) === 'normal' && random.isTrue(0.07)) {
+    const start = random.between(3, 12)
+    timeline.schedule(at(start), () => {
       const lines = ownLines(company, order)
       if (!isOpen() || !lines.length) return
       requestReturn(company, order, lines.slice(0, 1))
       const { return_id: returnOrderId } = records.first('sale_returns', { original_order_id: order.num })!
       for (const returnStatus of [1, 2, 3, 4]) {
         const step = () => ask(company, 'POST /changeReturnOrderStatus', { returnOrderId, returnStatus })
-        diary.note(at(start + returnStatus * 2), step)
+        timeline.schedule(at(start + returnStatus * 2), step)
       }
     })
   }
 
   const [device] = ownLines(company, order).filter(({ price }) => price >= 200_000)
-  if (device && chance.isTrue(0.16)) {
-    const start = chance.between(20, 200)
-    diary.note(at(start), () => {
+  if (device && random.isTrue(0.16)) {
+    const start = random.between(20, 200)
+    timeline.schedule(at(start), () => {
       if (!isOpen()) return
       requestRepair(company, order, device)
       const { as_id: asOrderId } = records.first('after_service_orders', { order_id: order.num })!
       for (const asStatus of [1, 2, 3, 4]) {
-        diary.note(at(start + asStatus * 3), () =>
+        timeline.schedule(at(start + asStatus * 3), () =>
           ask(company, 'PUT /updateAsStatus', { asOrderId, asStatus }),
         )
       }
@@ -145,12 +145,12 @@ export function noteAfterSales(company: Company, order: Row): void {
   }
 
   const memo = records.first('order_memos', { order_id: order.num })
-  if (memo && chance.isTrue(0.12)) {
-    const [title, content] = chance.pick(notes)
-    const manager = chance.pick(company.staff)
+  if (memo && random.isTrue(0.12)) {
+    const [title, content] = random.pick(notes)
+    const manager = random.pick(company.staff)
     ask(company, 'POST /createFeedback', { orderId: order.num, commentId: memo.num, manager, title, content })
     const { id } = records.first('order_feedbacks', { comment_id: memo.num })!
-    diary.note(at(chance.between(1, 20)), () =>
+    timeline.schedule(at(random.between(1, 20)), () =>
       ask(company, 'PUT /updateFeedback/:id', { id, readStatus: 1 }),
     )
   }

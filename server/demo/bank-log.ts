@@ -65,8 +65,8 @@ const expenses: [string, number, number][] = [
   ['사무실 임대료', 850_000, 25],
 ]
 
-function regularExpenses({ diary }: Company): Movement[] {
-  return Array.from({ length: 365 }, (_, days) => dayAfter(diary.today, -days)).flatMap((day) =>
+function regularExpenses({ timeline }: Company): Movement[] {
+  return Array.from({ length: 365 }, (_, days) => dayAfter(timeline.today, -days)).flatMap((day) =>
     expenses
       .filter(([, , date]) => date === Number(day.slice(8)))
       .map(([remark, amount]) => ({ day, amount: -amount, remark, office: '인터넷뱅킹' })),
@@ -75,29 +75,29 @@ function regularExpenses({ diary }: Company): Movement[] {
 
 /** Adds the transactions of the company's account over a year. */
 export function addBankLog(company: Company): void {
-  const { scope, chance, diary } = company
+  const { scope, random, timeline } = company
   const { records } = scope
   const account = records.first('bank_accounts', {})
   if (!account) return
   const movements = [insurerPayments, customerPayments, regularExpenses]
     .flatMap((listOf) => listOf(company))
-    .filter(({ day, amount }) => day <= diary.today && amount)
+    .filter(({ day, amount }) => day <= timeline.today && amount)
     .sort((one, other) => (one.day < other.day ? -1 : Number(one.day > other.day)))
-  const recent = dayAfter(diary.today, -60)
+  const recent = dayAfter(timeline.today, -60)
   let paid = 0
   const rows = movements.flatMap(({ day, amount, remark, office, claim }) => {
     // Of four recent payments for devices, one is too low and one is missing.
     const lately = claim && day >= recent ? ++paid % 4 : 0
     if (lately === 2) return []
     const value = lately === 1 ? amount - 25_000 : amount
-    const time = `${day} ${day === diary.today ? '09:00:00' : workingTime(chance)}`.replace(/\D/g, '')
-    const TransRefKey = `${time}${chance.digits(6)}`
+    const time = `${day} ${day === timeline.today ? '09:00:00' : workingTime(random)}`.replace(/\D/g, '')
+    const TransRefKey = `${time}${random.digits(6)}`
     // Older payments are already matched with their claims, recent ones are not.
     if (claim && day < recent) {
       const deposit = { deposit_date: day, deposit_amount: amount, deposit_ref_key: TransRefKey }
       records.change('assistance_claims', claim.num, deposit)
     }
-    const Memo = office === '타행이체' && chance.isTrue(0.2) ? '보호자 이름으로 입금, 확인함' : ''
+    const Memo = office === '타행이체' && random.isTrue(0.2) ? '보호자 이름으로 입금, 확인함' : ''
     return [{ time, value, remark, office, TransRefKey, Memo }]
   })
   rows.sort((one, other) => (one.time < other.time ? -1 : Number(one.time > other.time)))
@@ -122,13 +122,13 @@ export function addBankLog(company: Company): void {
 }
 
 /** Adds a second account that pays the card bills, with money transferred the day before. */
-export function addCardAccount({ scope, diary }: Company): void {
+export function addCardAccount({ scope, timeline }: Company): void {
   const { records } = scope
   const account_no = '94000100123456'
   records.add('bank_accounts', { account_no, bank_nm: '국민은행', start_dt: null, end_dt: null })
   let balance = 2_000_000
   for (let days = 360; days >= 0; days--) {
-    const day = dayAfter(diary.today, -days)
+    const day = dayAfter(timeline.today, -days)
     const date = Number(day.slice(8))
     if (date !== 13 && date !== 14) continue
     const bill = 1_180_000 + 37_000 * (Number(day.slice(5, 7)) % 7)
@@ -161,19 +161,19 @@ const merchants: [string, number, number][] = [
 ]
 
 /** Adds payments with company cards, some of them refunded. */
-export function addCardLog({ scope, chance, diary }: Company): void {
+export function addCardLog({ scope, random, timeline }: Company): void {
   const cards = ['5310-****-****-1107', '9440-****-****-2218']
   for (let days = 180; days >= 0; days--) {
-    const day = dayAfter(diary.today, -days)
-    if (days && !chance.isTrue(0.6)) continue
-    const [MerchantName, from, to] = chance.pick(merchants)
-    const isRefund = chance.isTrue(0.05)
-    const amount = chance.between(from, to) * 1000
+    const day = dayAfter(timeline.today, -days)
+    if (days && !random.isTrue(0.6)) continue
+    const [MerchantName, from, to] = random.pick(merchants)
+    const isRefund = random.isTrue(0.05)
+    const amount = random.between(from, to) * 1000
     scope.records.add('card_approvals', {
-      CardNumber: chance.pick(cards),
-      ApprovalNumber: chance.digits(8),
+      CardNumber: random.pick(cards),
+      ApprovalNumber: random.digits(8),
       MerchantName,
-      UseDate: `${day} ${days ? workingTime(chance) : '00:10:00'}`.replace(/\D/g, ''),
+      UseDate: `${day} ${days ? workingTime(random) : '00:10:00'}`.replace(/\D/g, ''),
       UseAmount: String(amount),
       InstallmentMonths: amount > 300_000 ? '3' : '',
       CardType: '법인',
@@ -184,20 +184,20 @@ export function addCardLog({ scope, chance, diary }: Company): void {
 }
 
 /** Adds manual ledger entries. */
-export function addLedger({ chance, diary, scope }: Company): void {
+export function addLedger({ random, timeline, scope }: Company): void {
   for (let index = 0; index < 80; index++) {
-    const paid_at = dayAfter(diary.today, -Math.floor(180 * chance.next() ** 1.6))
-    const isIn = chance.isTrue(0.65)
+    const paid_at = dayAfter(timeline.today, -Math.floor(180 * random.next() ** 1.6))
+    const isIn = random.isTrue(0.65)
     scope.records.add('ledger_entries', {
       type: isIn ? '입금' : '출금',
-      status: paid_at > dayAfter(diary.today, -10) && chance.isTrue(0.4) ? '대기' : '완료',
+      status: paid_at > dayAfter(timeline.today, -10) && random.isTrue(0.4) ? '대기' : '완료',
       paid_at,
-      billing_month: dayAfter(paid_at, -chance.between(0, 25)).slice(0, 7),
-      method: chance.of({ 무통장: 40, CMS: 25, 카드: 15, 현금: 12, 기타: 8 }),
-      amount: chance.between(12, 900) * 1000,
+      billing_month: dayAfter(paid_at, -random.between(0, 25)).slice(0, 7),
+      method: random.weighted({ 무통장: 40, CMS: 25, 카드: 15, 현금: 12, 기타: 8 }),
+      amount: random.between(12, 900) * 1000,
       memo: isIn
-        ? chance.pick(['대여료', '본인부담금', '요양원 정산', ''])
-        : chance.pick(['소모품 구입', '택배비', '차량 유지비', '수리비']),
+        ? random.pick(['대여료', '본인부담금', '요양원 정산', ''])
+        : random.pick(['소모품 구입', '택배비', '차량 유지비', '수리비']),
     })
   }
 }

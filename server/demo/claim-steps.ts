@@ -12,7 +12,7 @@ export const rejections = [
 ]
 
 /** Errors of the automation. */
-export const troubles = [
+export const automationErrors = [
   '공단 화면이 응답하지 않았습니다. (30초 초과)',
   '처방전 첨부파일을 찾을 수 없습니다.',
   '공동인증서 로그인에 실패했습니다.',
@@ -25,27 +25,27 @@ type Kind = 'diabetes' | 'assistance'
  * Schedules the stages of a claim, each some days after the purchase. One in ten claims fails in the automation or is
  * rejected, and is completed a week later.
  */
-export function noteSteps(
+export function scheduleStages(
   company: Company,
   kind: Kind,
   claim: Row,
   stages: [days: number, stage: string][],
 ): void {
-  const { scope, chance, diary } = company
+  const { scope, random, timeline } = company
   const { num, order_id: orderId, purchase_date, name: patientName } = claim
-  const isLate = chance.isTrue(0.1)
+  const isLate = random.isTrue(0.1)
   for (const [days, status] of stages) {
     const isDone = status === '청구완료'
     const day = dayAfter(purchase_date, days + (isDone && isLate ? 8 : 0))
-    diary.note(`${day} 10:40:00`, () => {
+    timeline.schedule(`${day} 10:40:00`, () => {
       if (!scope.records.get('orders', orderId) || scope.records.get('orders', orderId)!.is_canceled) return
       const claimCompletedDate = isDone ? day : null
       ask(company, `PUT /${kind}ClaimStatus/:num`, { num, status, claimCompletedDate })
     })
     if (!isDone || !isLate) continue
-    diary.note(`${workday(dayAfter(purchase_date, days - 2))} 15:20:00`, () => {
-      if (chance.isTrue(0.5)) {
-        const [rejectCategory, rejectReason] = chance.pick(rejections)
+    timeline.schedule(`${workday(dayAfter(purchase_date, days - 2))} 15:20:00`, () => {
+      if (random.isTrue(0.5)) {
+        const [rejectCategory, rejectReason] = random.pick(rejections)
         ask(company, 'POST /claimReject', {
           orderId,
           claimType: kind,
@@ -60,7 +60,7 @@ export function noteSteps(
           orderId,
           claimType: kind,
           failureStep: '청구등록',
-          ...failure(claim, chance.pick(troubles)),
+          ...failureFields(claim, random.pick(automationErrors)),
         })
       }
     })
@@ -68,7 +68,7 @@ export function noteSteps(
 }
 
 /** Fields that the automation sends for a failed step. */
-export const failure = (claim: Row, reason: string): Row => ({
+export const failureFields = (claim: Row, reason: string): Row => ({
   failureReason: reason,
   errorDetails: {
     claimId: String(claim.num),

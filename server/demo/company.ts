@@ -1,14 +1,14 @@
 import { inSnakeCase, runAction, type Row, type Scope } from '../engine'
 import { routes } from '../routes'
-import type { Chance } from './chance'
+import type { Random } from './random'
 import type { Customer } from './clients'
-import type { Diary } from './diary'
+import type { Timeline } from './timeline'
 
 /** A company for which demo records are created. */
 export interface Company {
   scope: Scope
-  chance: Chance
-  diary: Diary
+  random: Random
+  timeline: Timeline
   /** Names of the staff. */
   staff: string[]
   customers: Customer[]
@@ -17,9 +17,9 @@ export interface Company {
   /** Partner institutions that send customers. */
   institutions: string[]
   /** Number of tax documents issued so far. */
-  issuedPapers: number
+  issuedDocuments: number
   /** Orders before this day have no attached documents. */
-  keepsPapersSince: string
+  documentsSince: string
 }
 
 /** Minutes since midnight as "HH:mm:ss". */
@@ -27,12 +27,12 @@ const timeOf = (minutes: number) =>
   [Math.floor(minutes / 60), minutes % 60, 0].map((part) => String(part).padStart(2, '0')).join(':')
 
 /** A time of day in business hours. */
-export const workingTime = (chance: Chance) => timeOf(chance.between(540, 1079))
+export const workingTime = (random: Random) => timeOf(random.between(540, 1079))
 
 /** A time between opening and now. Before opening, any time of today. */
-export function earlierToday(chance: Chance, now: string): string {
+export function timeToday(random: Random, now: string): string {
   const minutes = Number(now.slice(11, 13)) * 60 + Number(now.slice(14, 16))
-  return `${now.slice(0, 10)} ${timeOf(chance.between(minutes > 600 ? 540 : 0, minutes))}`
+  return `${now.slice(0, 10)} ${timeOf(random.between(minutes > 600 ? 540 : 0, minutes))}`
 }
 
 const routesByPath = new Map(routes.map((route) => [route.on as string, route]))

@@ -334,8 +334,8 @@ test('attached documents are drawn on demand and can be opened', async () => {
   const { files } = server.as(43)
   const ownerOf = (name: string) =>
     query(`select owner from files where companykey = 43 and name like '%${name}'`)[0].owner
-  const papers = files.list('order', ['진료기록 10쪽.pdf', '신분증.png'].map(ownerOf))
-  for (const { name, url, size, type } of papers) {
+  const documents = files.list('order', ['진료기록 10쪽.pdf', '신분증.png'].map(ownerOf))
+  for (const { name, url, size, type } of documents) {
     const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer())
     expect(bytes.length).toBe(size)
     if (type === 'image/png') expect(Buffer.from(bytes).toString('latin1', 1, 4)).toBe('PNG')

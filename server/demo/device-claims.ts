@@ -1,10 +1,10 @@
 import { digitsOf, type Row } from '../engine'
-import { noteSteps } from './claim-steps'
+import { scheduleStages } from './claim-steps'
 import type { Customer } from './clients'
 import { ask, type Company } from './company'
 import { dayAfter } from './days'
-import { issueInvoice, issueReceipt, keepOnClaim } from './issued-papers'
-import { attachPurchasePapers } from './papers'
+import { issueInvoice, issueReceipt, storeOnClaim } from './tax-documents'
+import { attachPurchasePrescription } from './documents'
 
 export interface AssistiveDevice {
   model: string
@@ -53,13 +53,13 @@ const hearing = (inspectionDate: string) => ({
 })
 
 /** Adds the claim for a device, and the battery record of a powered one. */
-export function noteDeviceClaim(
+export function addDeviceClaim(
   company: Company,
   customer: Customer,
   order: Row,
   device: AssistiveDevice,
 ): void {
-  const { chance, scope, diary } = company
+  const { random, scope, timeline } = company
   const { client } = customer
   const day: string = order.orderdate
   const price: number = order.total_amount
@@ -77,17 +77,17 @@ export function noteDeviceClaim(
     assistanceDeviceName: device.group,
     assistanceDeviceCategory: device.item,
     purchaseDate: day,
-    prescriptionDate: dayAfter(day, -chance.between(8, 30)),
+    prescriptionDate: dayAfter(day, -random.between(8, 30)),
     modelName: device.model,
     manufacturerName: device.maker,
-    manufactureDate: dayAfter(day, -chance.between(60, 300)),
-    productSerialNumber: `S${chance.digits(7)}`,
-    standardCode: `A${chance.digits(9)}`,
+    manufactureDate: dayAfter(day, -random.between(60, 300)),
+    productSerialNumber: `S${random.digits(7)}`,
+    standardCode: `A${random.digits(9)}`,
     patientStatus: conditions[device.disability],
-    documentNumber: needsDocument ? `제${day.slice(0, 4)}-${chance.digits(5)}호` : '',
-    doctorLicenseNo: chance.digits(5),
+    documentNumber: needsDocument ? `제${day.slice(0, 4)}-${random.digits(5)}호` : '',
+    doctorLicenseNo: random.digits(5),
     doctorName: '윤해솔',
-    careInstitutionNo: `31${chance.digits(6)}`,
+    careInstitutionNo: `31${random.digits(6)}`,
     careInstitutionName: '새솔재활의학과의원',
     baseAmount: String(device.support),
     noticeAmount: String(price),
@@ -95,17 +95,17 @@ export function noteDeviceClaim(
     claimAmount: String(amount),
     personalAmount: String(price - amount),
     status: '청구정보저장',
-    hearing: device.group.startsWith('40') ? hearing([dayAfter(day, 7), diary.today].sort()[0]) : null,
+    hearing: device.group.startsWith('40') ? hearing([dayAfter(day, 7), timeline.today].sort()[0]) : null,
   }).data
   const claim = scope.records.get('assistance_claims', num)!
-  if (day >= company.keepsPapersSince) attachPurchasePapers(company, order, claim)
-  noteSteps(company, 'assistance', claim, stages)
-  diary.note(`${dayAfter(day, chance.between(1, 7))} 17:10:00`, () => {
+  if (day >= company.documentsSince) attachPurchasePrescription(company, order, claim)
+  scheduleStages(company, 'assistance', claim, stages)
+  timeline.schedule(`${dayAfter(day, random.between(1, 7))} 17:10:00`, () => {
     if (scope.records.get('orders', order.num)?.is_canceled) return
     const lines = [{ name: device.item.slice(5), amount }]
-    keepOnClaim(company, 'assistance', claim, issueInvoice(company, customer, day, lines))
+    storeOnClaim(company, 'assistance', claim, issueInvoice(company, customer, day, lines))
     if (price - amount < 100) return
-    keepOnClaim(
+    storeOnClaim(
       company,
       'assistance',
       claim,
@@ -121,9 +121,9 @@ export function noteDeviceClaim(
       disabilityName: device.disability,
       phone: client.phone1,
       address: client.address,
-      ampere: chance.pick(['50Ah', '36Ah']),
-      barcode: `88${chance.digits(11)}`,
-      manufactureNo: `B${chance.digits(6)}`,
+      ampere: random.pick(['50Ah', '36Ah']),
+      barcode: `88${random.digits(11)}`,
+      manufactureNo: `B${random.digits(6)}`,
       memo: '',
       replacementDate: day,
     })

@@ -1,10 +1,10 @@
 import { digitsOf, type Row } from '../engine'
-import { noteSteps } from './claim-steps'
+import { scheduleStages } from './claim-steps'
 import type { Customer } from './clients'
 import { ask, type Company } from './company'
 import { dayAfter } from './days'
-import { issueInvoice, issueReceipt, keepOnClaim } from './issued-papers'
-import { attachPurchasePapers } from './papers'
+import { issueInvoice, issueReceipt, storeOnClaim } from './tax-documents'
+import { attachPurchasePrescription } from './documents'
 
 /** The most that the insurer pays per day, in won: for sensors, and for other supplies by the number of injections. */
 function dailyCap({ useCGM, diabetesType, insulinInjectionCount: injections }: Row): number {
@@ -49,17 +49,17 @@ export const diabetesShare = (company: Company, order: Row, eligibility: string)
       }, 0)
     : order.total_amount
 
-export function noteDiabetesClaims(company: Company, customer: Customer, order: Row): void {
-  for (const lines of partsOf(company, order)) noteClaim(company, customer, order, lines)
+export function addDiabetesClaims(company: Company, customer: Customer, order: Row): void {
+  for (const lines of partsOf(company, order)) addClaim(company, customer, order, lines)
 }
 
-function noteClaim(company: Company, customer: Customer, order: Row, lines: Row[]): void {
-  const { scope, chance, diary } = company
+function addClaim(company: Company, customer: Customer, order: Row, lines: Row[]): void {
+  const { scope, random, timeline } = company
   const { client } = customer
   const day: string = order.orderdate
   const useCGM = isSensor(lines[0])
   const info: Row = { ...order.diabetes_claim_info, useCGM }
-  const start = dayAfter(day, -chance.between(14, 30))
+  const start = dayAfter(day, -random.between(14, 30))
   const { diabetesDataId: num } = ask(company, 'POST /diabetesClaimData', {
     orderId: order.num,
     forceNew: true,
@@ -84,26 +84,26 @@ function noteClaim(company: Company, customer: Customer, order: Row, lines: Row[
       cgmMonitoringStartDate: start,
       cgmMonitoringEndDate: dayAfter(start, 13),
       cgmWearingDays: '14',
-      cgmWearingRatio: String(chance.between(78, 97)),
-      cgmGlucoseAverage: String(chance.between(142, 196)),
+      cgmWearingRatio: String(random.between(78, 97)),
+      cgmGlucoseAverage: String(random.between(142, 196)),
       cgmCoefficientVariation: '34.2',
       cgmStandardDeviation: '54.1',
       cgmHba1cTestDate: start,
-      cgmHba1cTestValue: `${chance.between(6, 8)}.${chance.between(0, 9)}`,
-      lot: Array.from({ length: lines[0].quantity }, () => `LOT${chance.digits(6)}`).join(','),
+      cgmHba1cTestValue: `${random.between(6, 8)}.${random.between(0, 9)}`,
+      lot: Array.from({ length: lines[0].quantity }, () => `LOT${random.digits(6)}`).join(','),
     }),
   }).data
   const claim = scope.records.get('diabetes_claims', num)!
-  if (day >= company.keepsPapersSince) attachPurchasePapers(company, order, claim)
-  noteSteps(company, 'diabetes', claim, client.sub_type === '기초' ? basic : general)
+  if (day >= company.documentsSince) attachPurchasePrescription(company, order, claim)
+  scheduleStages(company, 'diabetes', claim, client.sub_type === '기초' ? basic : general)
 
   const total = sumOf(lines)
   const share = total - support(info, total, client.sub_type)
-  diary.note(`${dayAfter(day, chance.between(1, 5))} 17:20:00`, () => {
+  timeline.schedule(`${dayAfter(day, random.between(1, 5))} 17:20:00`, () => {
     if (scope.records.get('orders', order.num)?.is_canceled) return
     const items = lines.map((line) => ({ name: line.name3, amount: line.amount }))
-    keepOnClaim(company, 'diabetes', claim, issueInvoice(company, customer, day, items))
+    storeOnClaim(company, 'diabetes', claim, issueInvoice(company, customer, day, items))
     if (share < 100) return
-    keepOnClaim(company, 'diabetes', claim, issueReceipt(company, customer, share, lines[0].name3))
+    storeOnClaim(company, 'diabetes', claim, issueReceipt(company, customer, share, lines[0].name3))
   })
 }

@@ -112,15 +112,15 @@ export function addFirms(as: (company: number) => Scope): void {
   })
 }
 
-const neighbours: [name: string, ceo: string, bnum: string, town: string][] = [
+const sharingCompanies: [name: string, ceo: string, bnum: string, town: string][] = [
   ['가온의료기', '서지안', '1108600448', '서울특별시 관악구 샘터로 4'],
   ['늘봄메디칼', '남도윤', '3128700559', '충청남도 천안시 서북구 늘봄로 55'],
   ['하늘산소케어', '유채원', '2218800660', '강원특별자치도 춘천시 하늘채로 6'],
 ]
 
 /** Adds companies that share data with the main one, have asked to, have been asked, or have refused. */
-export function addNeighbours({ allRecords, company }: Scope): void {
-  const [asks, isAsked, refuses] = neighbours.map(([name, ceo_name, bnum, address]) => {
+export function addSharingCompanies({ allRecords, company }: Scope): void {
+  const [asks, isAsked, refuses] = sharingCompanies.map(([name, ceo_name, bnum, address]) => {
     const firm = { name, ceo_name, bnum, address, type: '의료기기', industry: '도소매' }
     return allRecords.add('companies', firm).num
   })

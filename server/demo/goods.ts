@@ -158,7 +158,7 @@ function rowsOf(): Row[] {
 }
 
 /** Stores the image of a stock item or of a shop's item. */
-export function keepPicture({ files }: Scope, owner: string | number, ...names: string[]): void {
+export function storeImage({ files }: Scope, owner: string | number, ...names: string[]): void {
   files.store({ name: `${names.at(-1)}.png`, sketch: { product: names } }, { kind: 'product', owner })
 }
 
@@ -170,7 +170,7 @@ export function addGoods(scope: Scope, plenty = 1): Row[] {
     if (item.name1) addCategory(records, item.name0, item.name1)
     const { num } = records.add('stock_items', item)
     changeItem(scope, num, { quantity: stock * plenty }, { reason: '기초 재고 등록' }, true)
-    keepPicture(scope, num, item.name1, item.name3)
+    storeImage(scope, num, item.name1, item.name3)
     return records.get('stock_items', num)!
   })
   records.add('floor_plans', floorPlan())

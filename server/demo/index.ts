@@ -1,10 +1,10 @@
 import { OPERATOR, type Row, type Scope } from '../engine'
 import { addFewRecords, addServices } from './few-records'
-import { addFirms, addNeighbours, HANBIT, SAEROM } from './firms'
+import { addFirms, addSharingCompanies, HANBIT, SAEROM } from './firms'
 import { addSharedLists } from './shared-lists'
 import { addShopLists, addShopLogins } from './shops'
-import { drawPaper } from './papers'
-import { pictureOf } from './product-pictures'
+import { drawDocument } from './documents'
+import { productImage } from './product-images'
 import { addYearOfWork } from './year-of-work'
 
 /** Records of a new data folder: enough to sign in and open every list, a year of work, or a large company. */
@@ -23,9 +23,9 @@ export function firstRecords(as: (company: number) => Scope, amount: Amount): vo
   addYearOfWork(as(SAEROM), 2, { clients: 30, orders: 55 })
   addServices(as(OPERATOR), 'corvanta')
   addYearOfWork(as(OPERATOR), 3, { clients: 30, orders: 55 })
-  addNeighbours(as(HANBIT))
+  addSharingCompanies(as(HANBIT))
 }
 
 /** Draws a demo file when it is first opened. */
 export const drawFile = (sketch: Row): Uint8Array =>
-  sketch.product ? pictureOf(...sketch.product) : drawPaper(sketch)
+  sketch.product ? productImage(...sketch.product) : drawDocument(sketch)

@@ -23,14 +23,14 @@ const names: [type: string, name: string][] = [
 ]
 
 /** Adds partner institutions, some of them favourites, and returns their names. */
-export function addInstitutions({ scope, chance }: Company): string[] {
+export function addInstitutions({ scope, random }: Company): string[] {
   const { allRecords, records, files, company } = scope
   // The operator's institutions exist already, and all companies see them.
   if (company === OPERATOR) {
     return allRecords.list('institutions', { companykey: OPERATOR }).map(({ company_name }) => company_name)
   }
   for (const [index, [company_type, company_name]] of names.entries()) {
-    const { address } = inventAddress(chance)
+    const { address } = inventAddress(random)
     const number = String(company * 100 + index).padStart(5, '0')
     const { num } = allRecords.add('institutions', {
       company_type,
@@ -39,9 +39,9 @@ export function addInstitutions({ scope, chance }: Company): string[] {
       companykey: company,
       company_id: `4${company_type}${number}`,
       email: `office${number}@example.com`,
-      tel: `03100${chance.digits(5)}`,
-      fax: index % 4 ? `03100${chance.digits(5)}` : '',
-      company_ceo_name: inventName(chance),
+      tel: `03100${random.digits(5)}`,
+      fax: index % 4 ? `03100${random.digits(5)}` : '',
+      company_ceo_name: inventName(random),
       company_number: `00000${number}`,
       industry: '사회복지 서비스',
     })

@@ -14,15 +14,15 @@ const refusals = [
 ]
 
 /** Older claims are paid, the latest are in progress. One in twelve is refused, and more of the namesakes'. */
-function outcomeOf({ diary }: Company, { name }: Row, sent: string, amount: number, index: number): Row {
+function outcomeOf({ timeline }: Company, { name }: Row, sent: string, amount: number, index: number): Row {
   const isRefused = index % 12 === 5 || (name === '김영수' && index % 5 === 2)
   if (isRefused) {
     const [claim_status, reject_reason] = refusals[Math.floor(index / 5) % refusals.length]
     return { claim_status, reject_reason, amount: '0', payment_date: '' }
   }
   const paid = workday(dayAfter(sent, 5))
-  if (paid > diary.today) {
-    const claim_status = workday(dayAfter(sent, 2)) > diary.today ? '지급의뢰' : '승인'
+  if (paid > timeline.today) {
+    const claim_status = workday(dayAfter(sent, 2)) > timeline.today ? '지급의뢰' : '승인'
     return { claim_status, reject_reason: '', amount: '', payment_date: '' }
   }
   return { claim_status: '지급처리', reject_reason: '', amount: String(amount), payment_date: paid }
@@ -39,11 +39,11 @@ const outcomes = (company: Company, list: keyof typeof received): Row[] =>
     )
 
 /** Delegations: the patients for whom the company may claim. The newest are undecided. */
-function delegationRows({ scope, diary }: Company): Row[] {
+function delegationRows({ scope, timeline }: Company): Row[] {
   const orders = scope.records.list('orders', { kind: 'oxygen', deleted_at: null, is_canceled: 0 })
   return orders.map((order, index) => {
     const claim_date = workday(dayAfter(order.orderdate, 6))
-    const isWaiting = dayAfter(claim_date, 3) > diary.today
+    const isWaiting = dayAfter(claim_date, 3) > timeline.today
     const isRefused = !isWaiting && index % 17 === 3
     return {
       ...person(order),
@@ -64,7 +64,7 @@ function delegationRows({ scope, diary }: Company): Row[] {
 
 /** Adds the data of the insurer's site, as if it had been read yesterday evening. */
 export function addInsurerRows(company: Company): void {
-  const { today } = company.diary
+  const { today } = company.timeline
   const known = ({ claim_date }: Row) => claim_date < today
   const sent = (list: keyof typeof received) => outcomes(company, list).filter(known)
   const [oxygen, diabetes] = [sent('oxygen'), sent('diabetes')]
@@ -101,22 +101,22 @@ export function addInsurerRows(company: Company): void {
 
 /** Adds claim folders, some of them nested, one empty. */
 export function addFolders(company: Company): void {
-  const { scope, chance } = company
+  const { scope, random } = company
   const folder = (folderName: string, parentId?: number): number =>
     ask(company, 'POST /claimFolder', { folderName, parentId }).data.id
   const open = folder('확인 필요')
-  const papers = folder('서류 보완', open)
+  const documents = folder('서류 보완', open)
   const folders = [
     open,
-    papers,
-    folder('신분증 재요청', papers),
+    documents,
+    folder('신분증 재요청', documents),
     folder('요양원 합산 청구'),
     folder('휴대용 갱신 예정'),
   ]
   folder('내년 이월')
   const waiting = scope.records.list('oxygen_claims', { status: { not: '청구완료' } })
-  for (const claim of waiting.filter(() => chance.isTrue(0.4))) {
-    const folderId = chance.pick(folders)
+  for (const claim of waiting.filter(() => random.isTrue(0.4))) {
+    const folderId = random.pick(folders)
     ask(company, 'POST /claimGroup', { oxygenDataId: claim.num, groupType: 'folder', folderId })
   }
 }

@@ -39,18 +39,18 @@ const later: Record<string, [days: number, text: string][]> = {
 }
 
 /** Adds memos to an order and schedules later ones. */
-export function noteMemos(company: Company, order: Row): void {
-  const { scope, chance, diary, staff } = company
-  const write = (text: string, manager = chance.pick(staff)) => {
+export function addMemos(company: Company, order: Row): void {
+  const { scope, random, timeline, staff } = company
+  const write = (text: string, manager = random.pick(staff)) => {
     if (scope.records.get('orders', order.num)?.deleted_at) return
     const { num } = ask(company, 'POST /comment/:orderId', { orderId: order.num, manager, text }).data
     if (!text.startsWith('설치 완료')) return
     const sketch = { paper: 'installation', isPicture: true }
     scope.files.store({ name: '설치 사진.png', sketch }, { kind: 'memo', owner: num })
   }
-  if (chance.isTrue(0.35)) write(chance.pick(first), order.manager)
+  if (random.isTrue(0.35)) write(random.pick(first), order.manager)
   for (const [days, text] of later[orderKind(order)]) {
-    if (chance.isTrue(0.3))
-      diary.note(`${dayAfter(order.orderdate, days)} ${workingTime(chance)}`, () => write(text))
+    if (random.isTrue(0.3))
+      timeline.schedule(`${dayAfter(order.orderdate, days)} ${workingTime(random)}`, () => write(text))
   }
 }

@@ -5,7 +5,7 @@ import { dayAfter } from './days'
 import { inventAddress, inventName, inventPhone, inventResidentNumber } from './people'
 
 /** Documents that a first consultation may request. */
-const papers: Record<string, string[]> = {
+const documents: Record<string, string[]> = {
   oxygen: ['claimDelegation', 'standardContract', 'claimForm', 'prescription', 'benefitApp', 'id'],
   diabetes: 'taxInvoice lotNumber prescription cashReceipt claimForm tradeStatement benefitApp id'.split(' '),
   assistive: (
@@ -17,20 +17,20 @@ const papers: Record<string, string[]> = {
 /** First consultations. The latest ones still lack documents. */
 function addConsultations({ customers, ...company }: Company): void {
   const whole = { customers, ...company }
-  const { chance, diary } = company
+  const { random, timeline } = company
   for (let index = 13; index >= 0; index--) {
     const purchaseType = ['oxygen', 'diabetes', 'assistive'][index % 3]
     const isNew = index % 4 > 0
     const known = customers[index].client
-    const { address_num, address, address_detail } = inventAddress(chance)
+    const { address_num, address, address_detail } = inventAddress(random)
     const person = isNew
       ? {
-          patientName: inventName(chance),
-          patientPhone: inventPhone(chance),
+          patientName: inventName(random),
+          patientPhone: inventPhone(random),
           patientAddress: address,
           patientZipCode: address_num,
           patientAddressDetail: address_detail,
-          patientResidentNumber: inventResidentNumber(chance, 1938, 1970),
+          patientResidentNumber: inventResidentNumber(random, 1938, 1970),
         }
       : {
           patientName: known.name,
@@ -39,25 +39,28 @@ function addConsultations({ customers, ...company }: Company): void {
           patientResidentNumber: known.number,
         }
     const ready = (place: number) => (index > 3 || place > 2 - index ? 'ready' : 'missing')
-    diary.note(`${dayAfter(diary.today, -index * 2)} ${index ? workingTime(chance) : '00:01:00'}`, () => {
-      ask(whole, 'POST /intake/save', {
-        isNew,
-        purchaseType,
-        ...person,
-        patientGuardianPhone: '',
-        eligibility: ['general', 'basic', 'chasangwi', 'general'][index % 4],
-        assistiveProduct:
-          purchaseType === 'assistive' ? '전동휠체어,의료용스쿠터,이동식전동리프트,수동휠체어' : null,
-        diabetesProduct: purchaseType === 'diabetes' ? ['consumables', 'cgm'][index % 2] : null,
-        documents: Object.fromEntries(papers[purchaseType].map((name, place) => [name, ready(place)])),
-      })
-    })
+    timeline.schedule(
+      `${dayAfter(timeline.today, -index * 2)} ${index ? workingTime(random) : '00:01:00'}`,
+      () => {
+        ask(whole, 'POST /intake/save', {
+          isNew,
+          purchaseType,
+          ...person,
+          patientGuardianPhone: '',
+          eligibility: ['general', 'basic', 'chasangwi', 'general'][index % 4],
+          assistiveProduct:
+            purchaseType === 'assistive' ? '전동휠체어,의료용스쿠터,이동식전동리프트,수동휠체어' : null,
+          diabetesProduct: purchaseType === 'diabetes' ? ['consumables', 'cgm'][index % 2] : null,
+          documents: Object.fromEntries(documents[purchaseType].map((name, place) => [name, ready(place)])),
+        })
+      },
+    )
   }
 }
 
 /** Messages of the last weeks, and stored fax numbers. */
 function addMessages(company: Company): void {
-  const { scope, chance, diary } = company
+  const { scope, random, timeline } = company
   const { name } = scope.allRecords.get('companies', scope.company)!
   const numbers = scope.allRecords
     .list('institutions', { companykey: scope.company })
@@ -66,7 +69,7 @@ function addMessages(company: Company): void {
     name: company_name.replaceAll(' ', ''),
     fax_number: fax,
   }))
-  diary.note(`${dayAfter(diary.today, -200)} 10:00:00`, () =>
+  timeline.schedule(`${dayAfter(timeline.today, -200)} 10:00:00`, () =>
     ask(company, 'POST /bulkAddFaxAddress', { entries }),
   )
   const texts: [Channel, string][] = [
@@ -76,10 +79,10 @@ function addMessages(company: Company): void {
     ['fax', '급여대상자 등록신청서'],
   ]
   for (let days = 28; days > 0; days -= 2) {
-    const [channel, text] = chance.pick(texts)
-    const { client } = chance.pick(company.customers)
+    const [channel, text] = random.pick(texts)
+    const { client } = random.pick(company.customers)
     const message = { receiver: client.phone1, receiver_name: client.name, text: `[${name}] ${text}` }
-    diary.note(`${dayAfter(diary.today, -days)} ${workingTime(chance)}`, () => {
+    timeline.schedule(`${dayAfter(timeline.today, -days)} ${workingTime(random)}`, () => {
       sendOut(scope, channel, message)
     })
   }
@@ -87,10 +90,10 @@ function addMessages(company: Company): void {
 
 /** The daily notices about expiring prescriptions. */
 function addNotices(company: Company): void {
-  const { diary } = company
+  const { timeline } = company
   for (let days = 14; days >= 0; days--) {
-    const time = `${dayAfter(diary.today, -days)} ${days ? '08:05:00' : '00:02:00'}`
-    diary.note(time, () => ask(company, 'POST /notification/check-prescription', {}))
+    const time = `${dayAfter(timeline.today, -days)} ${days ? '08:05:00' : '00:02:00'}`
+    timeline.schedule(time, () => ask(company, 'POST /notification/check-prescription', {}))
   }
 }
 
@@ -100,7 +103,7 @@ function setReminders(company: Company): void {
   ask(company, 'POST /virtualaccount/remind_config', times)
 }
 
-export function noteOfficeWork(company: Company): void {
+export function scheduleOfficeWork(company: Company): void {
   setReminders(company)
   addConsultations(company)
   addMessages(company)
@@ -108,7 +111,7 @@ export function noteOfficeWork(company: Company): void {
 }
 
 /** Deletes some clients who have orders, so that the bulk matching finds new ones. */
-export function forgetSomeClients({ scope, customers }: Company): void {
+export function removeSomeClients({ scope, customers }: Company): void {
   const buyers = customers.filter(
     ({ need, client }) => need === 'sale' && scope.records.first('orders', { name: client.name }),
   )

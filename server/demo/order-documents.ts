@@ -3,7 +3,7 @@ import { orderKind } from '../effects'
 import { issueDocument } from '../relays/e-documents'
 import { ask, type Company } from './company'
 import { dayAfter } from './days'
-import { documentKey, issueInvoice, issueReceipt } from './issued-papers'
+import { documentKey, issueInvoice, issueReceipt } from './tax-documents'
 
 /** Issues a statement as the order's document dialog does. */
 function issueStatement(company: Company, order: Row, lines: Row[]): Row {
@@ -70,15 +70,15 @@ export function issueOrderDocument(
 }
 
 /** Schedules documents of orders that no insurer pays. Some invoices are cancelled on the same day. */
-export function noteOrderDocuments(company: Company, order: Row): void {
-  const { scope, chance, diary } = company
+export function scheduleOrderDocuments(company: Company, order: Row): void {
+  const { scope, random, timeline } = company
   const kind = orderKind(order)
-  if ((kind !== 'normal' && kind !== 'rental') || order.total_amount < 10_000 || !chance.isTrue(0.3)) return
-  const wanted = chance.of({ invoice: 40, receipt: 35, statement: 25 })
-  diary.note(`${dayAfter(order.orderdate, chance.between(0, 3))} 08:45:00`, () => {
+  if ((kind !== 'normal' && kind !== 'rental') || order.total_amount < 10_000 || !random.isTrue(0.3)) return
+  const wanted = random.weighted({ invoice: 40, receipt: 35, statement: 25 })
+  timeline.schedule(`${dayAfter(order.orderdate, random.between(0, 3))} 08:45:00`, () => {
     const now = scope.records.get('orders', order.num)!
     if (now.is_canceled || now.deleted_at || now.return_date) return
     const { taxInvoiceMgtKey: mgtKey } = issueOrderDocument(company, now, wanted)
-    if (mgtKey && chance.isTrue(0.15)) ask(company, 'POST /popbill/taxinvoice/cancelIssue', { mgtKey })
+    if (mgtKey && random.isTrue(0.15)) ask(company, 'POST /popbill/taxinvoice/cancelIssue', { mgtKey })
   })
 }

@@ -1,14 +1,14 @@
 import type { Row } from '../engine'
 import { registerUnit } from '../effects'
-import { noteDeviceClaim, type AssistiveDevice } from './device-claims'
-import { noteDiabetesClaims } from './diabetes-claims'
+import { addDeviceClaim, type AssistiveDevice } from './device-claims'
+import { addDiabetesClaims } from './diabetes-claims'
 import type { Customer, Need } from './clients'
 import { ask, type Company } from './company'
 import { dayAfter, monthsOn } from './days'
-import { keepPicture } from './goods'
+import { storeImage } from './goods'
 import { lineOf, type OrderPlan } from './orders'
-import { noteTherapy } from './oxygen-therapy'
-import { notePartialReturn, noteRent } from './rentals'
+import { scheduleTherapy } from './oxygen-therapy'
+import { addRentPayments, schedulePartialReturn } from './rentals'
 import { catalogueLine, insuredLine } from './shops'
 
 type Planner = (company: Company, customer: Customer, day: string) => OrderPlan
@@ -24,24 +24,24 @@ export function addUnits({ scope, customers }: Company): void {
     for (let index = 1; index <= count; index++) {
       const number = `OXY-${letter}-${String(index).padStart(4, '0')}`
       registerUnit(scope, { number, name, kind })
-      if (index <= 100) keepPicture(scope, scope.records.first('stock_items', { bcode: number })!.num, name)
+      if (index <= 100) storeImage(scope, scope.records.first('stock_items', { bcode: number })!.num, name)
     }
   }
 }
 
 const oxygen: Planner = (company, customer, day) => {
-  const { chance } = company
+  const { random } = company
   // Some customers have rented a concentrator elsewhere with the same prescription.
-  return planTherapy(company, customer, day, chance.isTrue(0.4) ? monthsOn(day, -chance.between(1, 11)) : day)
+  return planTherapy(company, customer, day, random.isTrue(0.4) ? monthsOn(day, -random.between(1, 11)) : day)
 }
 
 /**
  * Plans the rental of a home unit, a portable one or both, as available on that day. The prescription began on `start`.
  */
 export function planTherapy(company: Company, customer: Customer, day: string, start: string): OrderPlan {
-  const { scope, chance } = company
+  const { scope, random } = company
   const kinds = { 가정용: ['1'], 휴대용: ['0'], 동시접수: ['1', '0'] }
-  const receipt = chance.of({ 가정용: 62, 동시접수: 30, 휴대용: 8 })
+  const receipt = random.weighted({ 가정용: 62, 동시접수: 30, 휴대용: 8 })
   const end = dayAfter(monthsOn(start, 12), -1)
   return {
     isRental: true,
@@ -61,8 +61,8 @@ export function planTherapy(company: Company, customer: Customer, day: string, s
         return item ? [lineOf(item, { rent: true })] : []
       }),
     then: (order) => {
-      noteTherapy(company, customer, order, receipt)
-      if (chance.isTrue(0.25)) notePartialReturn(company, order)
+      scheduleTherapy(company, customer, order, receipt)
+      if (random.isTrue(0.25)) schedulePartialReturn(company, order)
     },
   }
 }
@@ -89,17 +89,17 @@ const diagnoses = {
 }
 
 const diabetes: Planner = (company, customer, day) => {
-  const { chance, goods } = company
+  const { random, goods } = company
   // Young women may have gestational diabetes.
   const isExpecting = /^9[2-9]\d{4}-2/.test(customer.client.number)
   // Type 1 begins early in life, type 2 late.
   const isFirstType =
-    !isExpecting && chance.isTrue(/^\d{6}-[34]|^[89]/.test(customer.client.number) ? 0.85 : 0.1)
-  const useCGM = isFirstType && chance.isTrue(0.8)
-  const paymentDays = chance.pick([30, 60, 90, 90, 90])
-  const counts = { bloodSugarCount: chance.pick([2, 3, 4]), insulinInjectionCount: chance.pick([1, 2, 3, 4]) }
+    !isExpecting && random.isTrue(/^\d{6}-[34]|^[89]/.test(customer.client.number) ? 0.85 : 0.1)
+  const useCGM = isFirstType && random.isTrue(0.8)
+  const paymentDays = random.pick([30, 60, 90, 90, 90])
+  const counts = { bloodSugarCount: random.pick([2, 3, 4]), insulinInjectionCount: random.pick([1, 2, 3, 4]) }
   const boxes = (perDay: number, perBox: number) => Math.max(1, Math.ceil((perDay * paymentDays) / perBox))
-  const sensor = chance.pick(['CA-15', 'FL-14'])
+  const sensor = random.pick(['CA-15', 'FL-14'])
   const lines: [string, number][] = useCGM
     ? [
         // As many as the insurer pays for.
@@ -107,11 +107,11 @@ const diabetes: Planner = (company, customer, day) => {
         ['PN-324', boxes(counts.insulinInjectionCount, 100)],
       ]
     : [
-        chance.isTrue(0.6)
+        random.isTrue(0.6)
           ? ['HG-50', boxes(counts.bloodSugarCount, 50)]
           : ['GU-100', boxes(counts.bloodSugarCount, 100)],
-        ...(chance.isTrue(0.7) ? [['SL-30', boxes(counts.bloodSugarCount, 100)] as [string, number]] : []),
-        [chance.isTrue(0.8) ? 'PN-324' : 'IS-05', boxes(counts.insulinInjectionCount, 100)],
+        ...(random.isTrue(0.7) ? [['SL-30', boxes(counts.bloodSugarCount, 100)] as [string, number]] : []),
+        [random.isTrue(0.8) ? 'PN-324' : 'IS-05', boxes(counts.insulinInjectionCount, 100)],
       ]
   return {
     fields: {
@@ -119,16 +119,16 @@ const diabetes: Planner = (company, customer, day) => {
       diabetes_start: day,
       diabetes_end: dayAfter(day, paymentDays - 1),
       diabetes_claim_info: {
-        prescriptionDate: dayAfter(day, -chance.between(0, 6)),
+        prescriptionDate: dayAfter(day, -random.between(0, 6)),
         purchaseDate: day,
         useStartDate: day,
         ...(isExpecting
-          ? { ...diagnoses.expecting, expectedDeliveryDate: dayAfter(day, chance.between(30, 150)) }
+          ? { ...diagnoses.expecting, expectedDeliveryDate: dayAfter(day, random.between(30, 150)) }
           : diagnoses[isFirstType ? 'first' : 'second']),
         insulinType: '투여',
         calcInsulinUsage: '투여',
-        doctorLicense: chance.digits(5),
-        specialistLicense: chance.digits(4),
+        doctorLicense: random.digits(5),
+        specialistLicense: random.digits(4),
         paymentDays,
         ...counts,
         useCGM,
@@ -136,7 +136,7 @@ const diabetes: Planner = (company, customer, day) => {
       },
     },
     lines: () => lines.map(([model, quantity]) => lineOf(goods.get(model)!, { quantity })),
-    then: (order) => noteDiabetesClaims(company, customer, order),
+    then: (order) => addDiabetesClaims(company, customer, order),
   }
 }
 
@@ -179,13 +179,13 @@ export function addInsurerProducts(company: Company): void {
 }
 
 const assistive: Planner = (company, customer) => {
-  const [model, group, item, disability, support] = company.chance.pick(devices)
+  const [model, group, item, disability, support] = company.random.pick(devices)
   const product = company.goods.get(model)!
   const device: AssistiveDevice = { model, group, item, disability, support, maker: product.company }
   return {
     fields: { rental_type: 'a' },
     lines: () => [lineOf(product)],
-    then: (order) => noteDeviceClaim(company, customer, order, device),
+    then: (order) => addDeviceClaim(company, customer, order, device),
   }
 }
 
@@ -219,37 +219,39 @@ const shopGoods = [
 ]
 
 /** Some items of a range, cheap ones in larger quantities. */
-function basket({ chance, goods }: Company, range: string[]): Row[] {
+function basket({ random, goods }: Company, range: string[]): Row[] {
   const models = new Set(
-    Array.from({ length: chance.of({ 1: 60, 2: 28, 3: 12 }) as unknown as number }, () => chance.pick(range)),
+    Array.from({ length: random.weighted({ 1: 60, 2: 28, 3: 12 }) as unknown as number }, () =>
+      random.pick(range),
+    ),
   )
   return [...models].map((model) => {
     const item = goods.get(model)!
-    return lineOf(item, { quantity: item.price < 30_000 ? chance.between(1, 5) : 1 })
+    return lineOf(item, { quantity: item.price < 30_000 ? random.between(1, 5) : 1 })
   })
 }
 
 const care: Planner = (company, _, day) => {
-  const { scope, chance, goods } = company
-  if (chance.isTrue(0.08)) return { fields: {}, lines: () => [insuredLine(scope, chance)] }
-  if (chance.isTrue(0.5)) return { fields: {}, lines: () => basket(company, careGoods) }
-  const models = new Set([chance.pick(onLoan), ...(chance.isTrue(0.3) ? [chance.pick(onLoan)] : [])])
+  const { scope, random, goods } = company
+  if (random.isTrue(0.08)) return { fields: {}, lines: () => [insuredLine(scope, random)] }
+  if (random.isTrue(0.5)) return { fields: {}, lines: () => basket(company, careGoods) }
+  const models = new Set([random.pick(onLoan), ...(random.isTrue(0.3) ? [random.pick(onLoan)] : [])])
   // Most rentals are monthly, some last a year.
-  const rental_end = chance.isTrue(0.65) ? dayAfter(day, 29) : dayAfter(monthsOn(day, 12), -1)
+  const rental_end = random.isTrue(0.65) ? dayAfter(day, 29) : dayAfter(monthsOn(day, 12), -1)
   return {
     isRental: true,
     fields: { rental_start: day, rental_end },
     lines: () => [...models].map((model) => lineOf(goods.get(model)!, { rent: true })),
     then: (order) => {
-      noteRent(company, order)
-      if (chance.isTrue(0.5)) notePartialReturn(company, order)
+      addRentPayments(company, order)
+      if (random.isTrue(0.5)) schedulePartialReturn(company, order)
     },
   }
 }
 
 /** The lines of a product set. */
-function setLines({ scope, chance }: Company): Row[] {
-  const set = chance.pick(scope.records.list('product_sets'))
+function setLines({ scope, random }: Company): Row[] {
+  const set = random.pick(scope.records.list('product_sets'))
   return set.categories.map(({ id, quantity, price }: Row) => ({
     product_set_id: set.id,
     set_item_id: String(id),
@@ -265,12 +267,12 @@ function setLines({ scope, chance }: Company): Row[] {
 
 /** Most goods come from the own stock, some from a supplier's shop. */
 const sale: Planner = (company) => {
-  const { scope, chance } = company
-  if (chance.isTrue(0.06)) return { fields: {}, lines: () => setLines(company) }
-  const isFromShop = chance.isTrue(0.18)
+  const { scope, random } = company
+  if (random.isTrue(0.06)) return { fields: {}, lines: () => setLines(company) }
+  const isFromShop = random.isTrue(0.18)
   return {
     fields: {},
-    lines: () => (isFromShop ? [catalogueLine(scope, chance)] : basket(company, shopGoods)),
+    lines: () => (isFromShop ? [catalogueLine(scope, random)] : basket(company, shopGoods)),
   }
 }
 

@@ -1,13 +1,13 @@
 import type { Row } from '../engine'
 import { collect } from '../orders/collection'
 import { cancelOrder, placeOrder, trashOrder } from '../orders/order'
-import { noteAfterSales } from './after-sales'
-import { earlierToday, workingTime, type Company } from './company'
+import { scheduleAfterSales } from './after-sales'
+import { timeToday, workingTime, type Company } from './company'
 import type { Customer } from './clients'
 import { dayAfter } from './days'
-import { noteMemos } from './memos'
-import { noteOrderDocuments } from './order-documents'
-import { notePayment } from './payments'
+import { addMemos } from './memos'
+import { scheduleOrderDocuments } from './order-documents'
+import { addPayments } from './payments'
 
 /** An order without its customer. */
 export interface OrderPlan {
@@ -53,7 +53,7 @@ export function lineOf(item: Row, { quantity = 1, rent = false, barcode = item.b
 }
 
 /** Orders contain the fields of their customer. */
-function customerFields({ chance, institutions }: Company, { client, need }: Customer): Row {
+function customerFields({ random, institutions }: Company, { client, need }: Customer): Row {
   return {
     name: client.name,
     name_tag: client.name_tag ?? '',
@@ -68,7 +68,7 @@ function customerFields({ chance, institutions }: Company, { client, need }: Cus
     guardname: client.guard_name,
     guardtarget: client.guard_target,
     manager: client.manager,
-    centername: chance.isTrue(need === 'care' ? 0.7 : 0.2) ? chance.pick(institutions) : '',
+    centername: random.isTrue(need === 'care' ? 0.7 : 0.2) ? random.pick(institutions) : '',
   }
 }
 
@@ -82,12 +82,12 @@ const methods: Record<Customer['need'], Record<string, number>> = {
 }
 
 /** Schedules an order. Its later events are scheduled when it is placed. */
-export function noteOrder(company: Company, customer: Customer, day: string, plan: OrderPlan): void {
-  const { scope, chance, diary } = company
-  const moment = day === diary.today ? earlierToday(chance, diary.now) : `${day} ${workingTime(chance)}`
-  const delivery_method = Number(plan.fields.delivery_method ?? chance.of(methods[customer.need]))
+export function scheduleOrder(company: Company, customer: Customer, day: string, plan: OrderPlan): void {
+  const { scope, random, timeline } = company
+  const moment = day === timeline.today ? timeToday(random, timeline.now) : `${day} ${workingTime(random)}`
+  const delivery_method = Number(plan.fields.delivery_method ?? random.weighted(methods[customer.need]))
   // Most orders are delivered at once, some on a later day. Goods picked up at the store count as delivered.
-  const wait = chance.isTrue(0.2) ? chance.between(3, 12) : chance.between(0, 2)
+  const wait = random.isTrue(0.2) ? random.between(3, 12) : random.between(0, 2)
   const isFetched = delivery_method === 1 && !wait
   const delivery_date = dayAfter(day, wait)
   const fields = {
@@ -95,58 +95,58 @@ export function noteOrder(company: Company, customer: Customer, day: string, pla
     orderdate: day,
     delivery_method,
     delivery_date,
-    delivery_time: chance.between(0, 1),
+    delivery_time: random.between(0, 1),
     delivery_status: isFetched ? 1 : 2,
-    payment: chance.of({ 카드: 45, 현금: 35, 가상계좌: 15, 기타: 5 }),
-    delivery_request: chance.isTrue(0.25) ? chance.pick(requests) : null,
+    payment: random.weighted({ 카드: 45, 현금: 35, 가상계좌: 15, 기타: 5 }),
+    delivery_request: random.isTrue(0.25) ? random.pick(requests) : null,
     ...(delivery_method === 3 && {
-      logistics_order_number: `L${day.replaceAll('-', '').slice(2)}${chance.digits(4)}`,
+      logistics_order_number: `L${day.replaceAll('-', '').slice(2)}${random.digits(4)}`,
     }),
     ...plan.fields,
   }
-  diary.note(moment, () => {
+  timeline.schedule(moment, () => {
     const { order } = placeOrder(scope, fields, plan.lines())
-    noteMemos(company, order)
+    addMemos(company, order)
     plan.then?.(order)
-    notePayment(company, order, customer)
-    noteOrderDocuments(company, order)
-    noteAfterSales(company, order)
-    noteDelivery(company, order, { ...plan, wait, isFetched })
+    addPayments(company, order, customer)
+    scheduleOrderDocuments(company, order)
+    scheduleAfterSales(company, order)
+    scheduleDelivery(company, order, { ...plan, wait, isFetched })
   })
 }
 
-const objections = ['고객 변심', '중복 주문', '품절', '보호자 요청']
+const cancelReasons = ['고객 변심', '중복 주문', '품절', '보호자 요청']
 
 /**
  * Schedules the delivery. Some orders are cancelled or deleted instead, and some rented devices are collected later.
  */
-function noteDelivery(
-  { scope, chance, diary }: Company,
+function scheduleDelivery(
+  { scope, random, timeline }: Company,
   { num, orderdate, manager }: Row,
   { wait, isFetched, isRental, isCertain }: OrderPlan & { wait: number; isFetched: boolean },
 ): void {
   const { records } = scope
   const follow = (days: number, hour: string, work: () => void) =>
-    diary.note(`${dayAfter(orderdate, days)} ${hour}`, work)
+    timeline.schedule(`${dayAfter(orderdate, days)} ${hour}`, work)
   const setDelivery = (delivery_status: number) => () =>
     void (records.get('orders', num)!.is_canceled || records.change('orders', num, { delivery_status }))
-  const reason = chance.pick(objections)
+  const reason = random.pick(cancelReasons)
   const mayEnd = !isRental && !isCertain
-  if (mayEnd && chance.isTrue(0.03)) {
+  if (mayEnd && random.isTrue(0.03)) {
     follow(1, '09:10:00', () => cancelOrder(scope, num, { reason, manager }))
     return
   }
-  if (mayEnd && chance.isTrue(0.012)) {
+  if (mayEnd && random.isTrue(0.012)) {
     follow(2, '18:00:00', () => trashOrder(scope, num))
     return
   }
   if (!isFetched) {
     follow(wait, '18:10:00', setDelivery(5))
-    follow(wait + chance.between(1, 3), '16:00:00', setDelivery(1))
+    follow(wait + random.between(1, 3), '16:00:00', setDelivery(1))
   }
-  if (!isRental || isCertain || !chance.isTrue(0.2)) return
-  const stay = chance.between(50, 240)
-  const about = { returnReason: chance.pick(endings), returnManager: manager }
+  if (!isRental || isCertain || !random.isTrue(0.2)) return
+  const stay = random.between(50, 240)
+  const about = { returnReason: random.pick(endings), returnManager: manager }
   follow(stay - 4, '11:00:00', setDelivery(3))
   follow(stay, '15:00:00', () => {
     const lines = records.list('order_lines', { order_id: num, quantity: { from: 1 } })

@@ -1,8 +1,8 @@
 import type { Row } from '../engine'
-import { failure } from './claim-steps'
+import { failureFields } from './claim-steps'
 import { ask, type Company } from './company'
 import { dayAfter, monthsOn } from './days'
-import { signatureOf } from './papers'
+import { signatureOf } from './documents'
 
 /** Replaces some rented units. */
 function replaceUnits(company: Company): void {
@@ -33,30 +33,30 @@ function holderOf({ scope }: Company, unit: Row): Row {
 
 /** Adds inspections that are due soon, today or overdue, and the sheets of earlier ones. */
 function addInspections(company: Company, units: Row[]): void {
-  const { scope, chance, diary, staff } = company
+  const { scope, random, timeline, staff } = company
   const targets = units
-    .filter(() => chance.isTrue(0.6))
+    .filter(() => random.isTrue(0.6))
     .map((unit) => ({
       ...holderOf(company, unit),
       oxy_name: unit.oxy_name,
       oxygen_id: unit.num,
-      inspection_type: chance.pick(['정기점검', '필터교체']),
-      visit_cycle: chance.pick(['1개월', '3개월', '3개월', '6개월']),
-      replace_date: dayAfter(diary.today, chance.between(-12, 75)),
-      status: chance.of({ 대기: 85, 진행중: 15 }),
+      inspection_type: random.pick(['정기점검', '필터교체']),
+      visit_cycle: random.pick(['1개월', '3개월', '3개월', '6개월']),
+      replace_date: dayAfter(timeline.today, random.between(-12, 75)),
+      status: random.weighted({ 대기: 85, 진행중: 15 }),
     }))
   ask(company, 'POST /addInspectionTargets', { targets })
   const firm = scope.allRecords.get('companies', scope.company)!
-  for (const target of scope.records.list('inspection_targets').filter(() => chance.isTrue(0.4))) {
+  for (const target of scope.records.list('inspection_targets').filter(() => random.isTrue(0.4))) {
     const order = scope.records.get('orders', target.order_id)!
     const visits = [5, 3, 1]
-      .map((months) => monthsOn(diary.today, -months))
+      .map((months) => monthsOn(timeline.today, -months))
       .filter((day) => day > order.orderdate)
     if (!visits.length) continue
     const { sheetNum } = ask(company, 'GET /findOrCreateInspectionSheet/:targetNum', {
       targetNum: target.num,
     })
-    const manager_name = chance.pick(staff)
+    const manager_name = random.pick(staff)
     ask(company, 'PUT /updateInspectionSheet', {
       num: sheetNum,
       patient_name: target.patient_name,
@@ -72,9 +72,9 @@ function addInspections(company: Company, units: Row[]): void {
         visit_date,
         disinfection: 'O',
         flow_rate: '2.0',
-        oxygen_concentration: String(chance.between(91, 95)),
-        noise_level: String(chance.between(38, 44)),
-        replacement_part: chance.pick(['', '흡입 필터', '캐뉼라']),
+        oxygen_concentration: String(random.between(91, 95)),
+        noise_level: String(random.between(38, 44)),
+        replacement_part: random.pick(['', '흡입 필터', '캐뉼라']),
         inspection_result: '정상',
         patient_confirm: target.patient_name,
         inspector_confirm: manager_name,
@@ -95,12 +95,12 @@ function addInspections(company: Company, units: Row[]): void {
 
 /** Adds electricity discounts for home units. Some are not registered with the power company yet. */
 function addDiscounts(company: Company, units: Row[]): void {
-  const { scope, chance, diary } = company
+  const { scope, random, timeline } = company
   const targets = units
-    .filter((unit) => unit.oxy_rental_type === '1' && chance.isTrue(0.6))
+    .filter((unit) => unit.oxy_rental_type === '1' && random.isTrue(0.6))
     .map((unit) => {
       const claim = scope.records.first('oxygen_claims', { order_id: unit.order_id }, { sort: 'num desc' })
-      const applied = chance.isTrue(0.7) && dayAfter(unit.oxy_rental_start, chance.between(5, 40))
+      const applied = random.isTrue(0.7) && dayAfter(unit.oxy_rental_start, random.between(5, 40))
       return {
         ...holderOf(company, unit),
         product_name: unit.oxy_name,
@@ -108,7 +108,7 @@ function addDiscounts(company: Company, units: Row[]): void {
         rental_start: unit.oxy_rental_start,
         rental_end: unit.oxy_rental_end,
         oxygen_id: claim?.num ?? null,
-        kepco_apply_date: applied && applied <= diary.today ? applied : null,
+        kepco_apply_date: applied && applied <= timeline.today ? applied : null,
       }
     })
   ask(company, 'POST /addElectricDiscounts', { targets: [...targets, ...endedDiscounts(company)] })
@@ -141,11 +141,11 @@ function endedDiscounts({ scope }: Company): Row[] {
 
 /** Suspends the therapy of some patients, also in the history and schedule of their units. */
 function addAdmissions(company: Company, units: Row[]): void {
-  const { chance, diary } = company
+  const { random, timeline } = company
   const chosen = units.filter((unit) => unit.oxy_rental_type === '1').filter((_, index) => index % 17 === 4)
   for (const [index, unit] of chosen.entries()) {
     const { patient_name: patientName, order_id: orderId } = holderOf(company, unit)
-    const start = dayAfter(diary.today, -chance.between(2, 20))
+    const start = dayAfter(timeline.today, -random.between(2, 20))
     const reason = ['폐렴으로 입원', '가족 방문으로 두 달간 부재'][index % 2]
     const category = index % 2 ? { category: '기타' } : { category: '입원', categoryStartDate: start }
     const suspension = { orderId, patientName, action: '중지', actionDate: start, reason, ...category }
@@ -170,15 +170,15 @@ function addAdmissions(company: Company, units: Row[]): void {
 
 /** Checks returned units. The latest ones are still unchecked. */
 function inspectReturned(company: Company): void {
-  const { scope, chance, diary, staff } = company
+  const { scope, random, timeline, staff } = company
   for (const { num, return_date } of scope.records.list('retrieval_inspections')) {
-    const inspection_date = dayAfter(return_date, chance.between(1, 6))
-    if (inspection_date > dayAfter(diary.today, -8)) continue
-    const isGood = chance.isTrue(0.85)
+    const inspection_date = dayAfter(return_date, random.between(1, 6))
+    if (inspection_date > dayAfter(timeline.today, -8)) continue
+    const isGood = random.isTrue(0.85)
     ask(company, 'PUT /updateRetrievalInspection', {
       num,
       inspection_date,
-      inspector: chance.pick(staff),
+      inspector: random.pick(staff),
       dust_removal: 'O',
       disinfectant: 'O',
       exterior_cleaning: 'O',
@@ -197,17 +197,17 @@ function inspectReturned(company: Company): void {
 
 /** Adds the patient records that the law requires: checks, training and visits, signed by both sides. */
 function addCareCards(company: Company, units: Row[]): void {
-  const { scope, chance, diary, staff } = company
+  const { scope, random, timeline, staff } = company
   const firm = scope.allRecords.get('companies', scope.company)!
   const orders = [...new Set(units.map((unit) => unit.order_id))]
     .filter((_, index) => index % 5 === 1)
     .slice(0, 9)
   for (const num of orders) {
     const order = scope.records.get('orders', num)!
-    const inspector = signatureOf(chance.pick(staff))
+    const inspector = signatureOf(random.pick(staff))
     const patient = signatureOf(order.name)
     const visits = [4, 2]
-      .map((months) => monthsOn(diary.today, -months))
+      .map((months) => monthsOn(timeline.today, -months))
       .filter((day) => day > order.orderdate)
     ask(company, 'POST /saveOxygenCareList', {
       records: units
@@ -246,7 +246,7 @@ function addCareCards(company: Company, units: Row[]): void {
           visit_rows: visits.map((date) => ({
             date,
             flowRate: '2',
-            oxygenConc: String(chance.between(91, 95)),
+            oxygenConc: String(random.between(91, 95)),
             noiseLevel: '41',
             alarmStatus: '정상',
             actions: '필터 청소',
@@ -263,7 +263,7 @@ function addCareCards(company: Company, units: Row[]): void {
 
 /** Completes the basic recipients. Some have a second institution, some lack data, and some are not listed. */
 function completeRecipients(company: Company): void {
-  const { scope, chance } = company
+  const { scope, random } = company
   const towns = ['수원시청', '화성시청', '강서구청']
   for (const [index, { num, patient_name }] of scope.records.list('basic_recipients').entries()) {
     if (index % 6 === 5) {
@@ -276,10 +276,10 @@ function completeRecipients(company: Company): void {
         num,
         guarantee_institution,
         medical_aid_institution: '새솔호흡기내과의원',
-        medical_institution_code: `31${chance.digits(6)}`,
+        medical_institution_code: `31${random.digits(6)}`,
         visit_type: 2,
         bank_name: '농협은행',
-        account_number: `000${chance.digits(9)}`,
+        account_number: `000${random.digits(9)}`,
         account_holder: patient_name,
         account_resident: '',
       })
@@ -325,7 +325,7 @@ export function addOxygenCare(company: Company): void {
       orderId: claim.order_id,
       claimType: 'oxygen',
       failureStep: '위임내역등록',
-      ...failure(claim, '신분증 파일이 첨부되지 않았습니다.'),
+      ...failureFields(claim, '신분증 파일이 첨부되지 않았습니다.'),
     })
   }
 }

@@ -2,12 +2,12 @@ import { dayText, digitsOf, inSnakeCase, type Row } from '../engine'
 import { oxygenRent } from '../claims/received'
 import { barcodesOf } from '../effects'
 import { changeOrder } from '../orders/order'
-import { failure, rejections, troubles } from './claim-steps'
+import { automationErrors, failureFields, rejections } from './claim-steps'
 import type { Customer } from './clients'
 import { ask, workingTime, type Company } from './company'
 import { dayAfter, daysBetween, endOfMonth, monthsOn, workday } from './days'
-import { issueInvoice, issueReceipt, keepOnClaim, type InvoiceLine } from './issued-papers'
-import { attachPrescription, attachTherapyPapers } from './papers'
+import { issueInvoice, issueReceipt, storeOnClaim, type InvoiceLine } from './tax-documents'
+import { attachPrescription, attachTherapyDocuments } from './documents'
 
 type Side = 'home' | 'mobile'
 interface Period {
@@ -50,26 +50,31 @@ const firstStages: [number, string][] = [
  * Schedules the therapy of an oxygen customer: a claim for each month, which begins when the previous one is complete,
  * new prescriptions, stays in hospital, and rejections.
  */
-export function noteTherapy(company: Company, customer: Customer, order: Row, receipt_type: string): void {
-  const { scope, chance, diary } = company
+export function scheduleTherapy(
+  company: Company,
+  customer: Customer,
+  order: Row,
+  receipt_type: string,
+): void {
+  const { scope, random, timeline } = company
   const { records } = scope
   const { client } = customer
   const isBasic = client.sub_type === '기초'
   const isGeneral = client.sub_type === '일반'
   const first: string = order.orderdate
   const sides = sidesOf[receipt_type]
-  const [diseaseCode, diseaseName] = chance.pick(diseases)
+  const [diseaseCode, diseaseName] = random.pick(diseases)
   // Months that another company has already claimed with the same prescription.
   const earlier =
     daysBetween(order.oxygen_start, first) > 20 ? Math.round(daysBetween(order.oxygen_start, first) / 30) : 0
   const prescription = {
     diseaseCode,
     diseaseName,
-    doctorLicense: chance.digits(5),
-    specialistLicense: chance.digits(4),
-    oxygenDate: dayAfter(order.oxygen_start, -chance.between(0, 4)),
+    doctorLicense: random.digits(5),
+    specialistLicense: random.digits(4),
+    oxygenDate: dayAfter(order.oxygen_start, -random.between(0, 4)),
     issuanceType: earlier ? '재진' : '최초',
-    ...(chance.isTrue(0.6) ? { gasItem1: 1, gasItem2: chance.between(0, 1) } : { oxygenItem1: 1 }),
+    ...(random.isTrue(0.6) ? { gasItem1: 1, gasItem2: random.between(0, 1) } : { oxygenItem1: 1 }),
   }
   let [prescribedFrom, prescribedTo]: string[] = [order.oxygen_start, order.oxygen_end]
   const facts = (): Row => ({
@@ -79,13 +84,14 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     doctor_number: prescription.doctorLicense,
     specialist_number: prescription.specialistLicense,
   })
-  if (order.oxygen_end < dayAfter(diary.today, 40) || chance.isTrue(0.7)) {
+  if (order.oxygen_end < dayAfter(timeline.today, 40) || random.isTrue(0.7)) {
     ask(company, 'POST /notification/toggle-auto-send', { orderId: order.num, autoSend: 1 })
   }
-  const hasPapers = first >= company.keepsPapersSince
-  if (hasPapers) attachTherapyPapers(company, order, facts())
+  const hasDocuments = first >= company.documentsSince
+  if (hasDocuments) attachTherapyDocuments(company, order, facts())
 
-  const on = (day: string, work: () => void) => diary.note(`${workday(day)} ${workingTime(chance)}`, work)
+  const on = (day: string, work: () => void) =>
+    timeline.schedule(`${workday(day)} ${workingTime(random)}`, work)
   const current = () => records.get('orders', order.num)
   const isPaused = () =>
     records.first('claim_suspensions', { order_id: order.num }, { sort: 'num desc' })?.action === '중지'
@@ -121,7 +127,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     const used = sides.filter((side) => periods[side])
     if (!used.length) return
     if (isPaused()) {
-      diary.note(`${dayAfter(dayText(), 7)} 10:00:00`, () => begin(cycle))
+      timeline.schedule(`${dayAfter(dayText(), 7)} 10:00:00`, () => begin(cycle))
       return
     }
     const start = periods[used[0]]!.start
@@ -130,12 +136,12 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
       prescribedFrom = dayAfter(prescribedTo, 1)
       prescribedTo = dayAfter(monthsOn(prescribedFrom, 12), -1)
       Object.assign(prescription, {
-        oxygenDate: dayAfter(prescribedFrom, -chance.between(2, 12)),
+        oxygenDate: dayAfter(prescribedFrom, -random.between(2, 12)),
         issuanceType: '재진',
       })
       const period = { oxygen_start: prescribedFrom, oxygen_end: prescribedTo }
       changeOrder(scope, now.num, { ...period, rental_end: prescribedTo })
-      if (hasPapers) attachPrescription(company, now, facts())
+      if (hasDocuments) attachPrescription(company, now, facts())
     }
     const usage = used.flatMap((side) => [
       [`${side}OxygenNumber`, unitOf(side).number],
@@ -168,14 +174,14 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     joinGroups(num, end)
     if (!cycle && !isBasic) {
       for (const [days, stage] of firstStages) {
-        diary.note(`${dayAfter(first, days)} 09:10:00`, () => setStage(num, stage))
+        timeline.schedule(`${dayAfter(first, days)} 09:10:00`, () => setStage(num, stage))
       }
     }
     // A claim is sent after the end of its month and after its first stages.
     const ready = [dayAfter(end, 1), dayAfter(dayText(), cycle ? 0 : 12)].sort().at(-1)!
-    on(dayAfter(ready, chance.between(0, 3)), () => invoice(num, cycle))
-    if (isBasic) diary.note(`${dayAfter(ready, 2)} 08:50:00`, () => setStage(num, '서류전송'))
-    on(dayAfter(ready, isBasic ? chance.between(8, 14) : chance.between(5, 10)), () => send(num, cycle))
+    on(dayAfter(ready, random.between(0, 3)), () => invoice(num, cycle))
+    if (isBasic) timeline.schedule(`${dayAfter(ready, 2)} 08:50:00`, () => setStage(num, '서류전송'))
+    on(dayAfter(ready, isBasic ? random.between(8, 14) : random.between(5, 10)), () => send(num, cycle))
   }
 
   /** Adds a claim to the month in which its period ends, or to the next one after the last day of a month. */
@@ -186,7 +192,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
   }
 
   /** Some companies invoice the portable and the home unit separately. */
-  const isSplit = chance.isTrue(0.4)
+  const isSplit = random.isTrue(0.4)
 
   function invoice(num: number, cycle: number): void {
     const periods = periodsOf(cycle)
@@ -200,21 +206,21 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
       return { name, amount: isGeneral ? rent * 0.9 : rent, spec }
     })
     const ends = used.map((side) => periods[side]!.end)
-    const papers: Row[] = []
+    const documents: Row[] = []
     if (isSplit && lines.length > 1) {
       const [first, second] = lines.map((line, index) => issueInvoice(company, customer, ends[index], [line]))
-      papers.push(
+      documents.push(
         first,
         Object.fromEntries(Object.entries(second).map(([name, value]) => [`${name}2`, value])),
       )
-    } else papers.push(issueInvoice(company, customer, ends.sort().at(-1)!, lines))
+    } else documents.push(issueInvoice(company, customer, ends.sort().at(-1)!, lines))
     // Patients without a share get no receipt, and some receipts are forgotten.
-    if (isGeneral && chance.isTrue(0.93)) {
+    if (isGeneral && random.isTrue(0.93)) {
       const share = used.reduce((sum, side) => sum + rentOf(side, periods[side]!) * 0.1, 0)
       const name = `${used.map((side) => nameOf[side]).join('·')} 산소발생기 임대료`
-      papers.push(issueReceipt(company, customer, share, name))
+      documents.push(issueReceipt(company, customer, share, name))
     }
-    keepOnClaim(company, 'oxygen', { num, order_id: order.num }, Object.assign({}, ...papers))
+    storeOnClaim(company, 'oxygen', { num, order_id: order.num }, Object.assign({}, ...documents))
   }
 
   /** Sends a claim to the insurer. Some are rejected once. */
@@ -226,17 +232,17 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
       if (back && claim[`${side}_end_date`] > back)
         records.change('oxygen_claims', num, { [`${side}_end_date`]: back })
     }
-    if (!isBasic && chance.isTrue(0.05)) {
+    if (!isBasic && random.isTrue(0.05)) {
       ask(company, 'POST /automationFailure', {
         patientId: num,
         patientName: client.name,
         orderId: order.num,
         failureStep: '청구등록',
-        ...failure(claim, chance.pick(troubles)),
+        ...failureFields(claim, random.pick(automationErrors)),
       })
     }
-    if (chance.isTrue(0.08)) {
-      const [rejectCategory, rejectReason] = chance.pick(rejections)
+    if (random.isTrue(0.08)) {
+      const [rejectCategory, rejectReason] = random.pick(rejections)
       ask(company, 'POST /claimReject', {
         orderId: order.num,
         claimType: 'oxygen',
@@ -244,7 +250,7 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
         rejectCategory,
         rejectReason,
       })
-      on(dayAfter(dayText(), chance.between(6, 16)), () => complete(num, cycle))
+      on(dayAfter(dayText(), random.between(6, 16)), () => complete(num, cycle))
     } else complete(num, cycle)
   }
 
@@ -253,33 +259,33 @@ export function noteTherapy(company: Company, customer: Customer, order: Row, re
     begin(cycle + 1)
   }
 
-  diary.note(`${first} 18:30:00`, () => begin(0))
-  if (chance.isTrue(0.12)) noteHospital(company, customer, order)
+  timeline.schedule(`${first} 18:30:00`, () => begin(0))
+  if (random.isTrue(0.12)) scheduleHospitalStay(company, customer, order)
 }
 
 /** Schedules a stay in hospital, which suspends the claims. Some patients die there. */
-function noteHospital(company: Company, { client }: Customer, order: Row): void {
-  const { scope, chance, diary } = company
-  const start = dayAfter(order.orderdate, chance.between(8, 160))
-  const back = dayAfter(start, chance.between(9, 45))
-  const isDeath = chance.isTrue(0.15)
-  const reason = chance.pick(['폐렴으로 입원', '고관절 수술', '정밀 검사'])
+function scheduleHospitalStay(company: Company, { client }: Customer, order: Row): void {
+  const { scope, random, timeline } = company
+  const start = dayAfter(order.orderdate, random.between(8, 160))
+  const back = dayAfter(start, random.between(9, 45))
+  const isDeath = random.isTrue(0.15)
+  const reason = random.pick(['폐렴으로 입원', '고관절 수술', '정밀 검사'])
   const suspend = (fields: Row) =>
     ask(company, 'POST /oxygenSuspension', { orderId: order.num, patientName: client.name, ...fields })
   const isOut = () => {
     const now = scope.records.get('orders', order.num)
     return now && !now.return_date && !now.deleted_at && !now.is_canceled
   }
-  diary.note(`${start} 14:20:00`, () => {
+  timeline.schedule(`${start} 14:20:00`, () => {
     if (!isOut()) return
     const category = { category: '입원', categoryStartDate: start, categoryEndDate: null }
     suspend({ action: '중지', actionDate: start, reason, ...category })
-    diary.note(`${back} 09:40:00`, () => {
+    timeline.schedule(`${back} 09:40:00`, () => {
       if (!isOut()) return
       if (!isDeath) return void suspend({ action: '재개', actionDate: back, reason: '', category: null })
       suspend({ action: '중지', actionDate: back, reason: '', category: '사망', categoryStartDate: back })
       const about = { returnDate: dayAfter(back, 4), returnReason: '사망', returnManager: order.manager }
-      diary.note(`${about.returnDate} 10:30:00`, () => {
+      timeline.schedule(`${about.returnDate} 10:30:00`, () => {
         if (isOut()) ask(company, 'POST /stopRental', { orderId: order.num, ...about })
       })
     })

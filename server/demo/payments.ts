@@ -21,8 +21,8 @@ const refusals = [
 ]
 
 /** Adds payments: on the day of the order, by instalments, or through a virtual account. */
-export function notePayment(company: Company, order: Row, { client }: Customer): void {
-  const { chance, diary } = company
+export function addPayments(company: Company, order: Row, { client }: Customer): void {
+  const { random, timeline } = company
   const amount = shareOf(company, order, client.sub_type)
   if (amount < 500) return
   if (order.payment === '가상계좌' && order.phone1) return payThroughAccount(company, order, amount)
@@ -41,23 +41,23 @@ export function notePayment(company: Company, order: Row, { client }: Customer):
       memo,
     })
   const day: string = order.orderdate
-  const state = chance.of({ 납부: 74, 미납: 6, 대기: 4, 분할: 8, 없음: 8 })
+  const state = random.weighted({ 납부: 74, 미납: 6, 대기: 4, 분할: 8, 없음: 8 })
   if (state === '없음') return
   if (state !== '분할' || amount < 100_000) {
     save(day, amount, state === '분할' ? '납부' : state, state === '미납' ? '월말에 입금하기로 함' : null)
     return
   }
-  const count = chance.between(3, 5)
+  const count = random.between(3, 5)
   const part = Math.floor(amount / count / 1000) * 1000
   for (let index = 0; index < count; index++) {
     const due = dayAfter(day, index * 30)
     const value = index ? part : amount - part * (count - 1)
-    diary.note(`${due} ${workingTime(chance)}`, () => {
-      const isLast = dayAfter(due, 30) > diary.today
+    timeline.schedule(`${due} ${workingTime(random)}`, () => {
+      const isLast = dayAfter(due, 30) > timeline.today
       save(
         due,
         value,
-        isLast && index ? chance.pick(['대기', '미납']) : '납부',
+        isLast && index ? random.pick(['대기', '미납']) : '납부',
         `${count}회 분할 중 ${index + 1}회`,
       )
     })
@@ -69,7 +69,7 @@ export function notePayment(company: Company, order: Row, { client }: Customer):
  * accounts.
  */
 function payThroughAccount(company: Company, order: Row, amount: number): void {
-  const { scope, chance, diary } = company
+  const { scope, random, timeline } = company
   const { records } = scope
   const day: string = order.orderdate
   const { success } = ask(company, 'POST /virtualaccount/create', {
@@ -81,7 +81,7 @@ function payThroughAccount(company: Company, order: Row, amount: number): void {
     payitemnm: orderKind(order) === 'normal' || orderKind(order) === 'rental' ? '비급여' : '본인부담금',
     remark: order.product_names?.split(',')[0] ?? '',
     content1: order.number,
-    payreceiptno: chance.isTrue(0.5) ? order.phone1 : '',
+    payreceiptno: random.isTrue(0.5) ? order.phone1 : '',
   })
   if (success === false) return
   const [{ REGSEQ: vkey, VANO }] = records.list('virtual_accounts', {}, { sort: 'REGSEQ desc', limit: 1 })
@@ -94,10 +94,10 @@ function payThroughAccount(company: Company, order: Row, amount: number): void {
     memo: `가상계좌: ${VANO} (농협은행)`,
   })
   const { id } = records.first('order_payments', { order_id: order.num })!
-  const pays = dayAfter(day, chance.between(1, 8))
-  const end = chance.of({ paid: 76, waits: 16, failed: 8 })
-  diary.note(`${dayAfter(day, 1)} 08:00:00`, () => {
-    const [RESULTCD, RESULTMSG] = end === 'failed' ? chance.pick(refusals) : ['D000', '']
+  const pays = dayAfter(day, random.between(1, 8))
+  const end = random.weighted({ paid: 76, waits: 16, failed: 8 })
+  timeline.schedule(`${dayAfter(day, 1)} 08:00:00`, () => {
+    const [RESULTCD, RESULTMSG] = end === 'failed' ? random.pick(refusals) : ['D000', '']
     records.change('virtual_accounts', vkey, { RESULTCD, RESULTMSG })
   })
   if (end === 'failed') return
@@ -106,23 +106,23 @@ function payThroughAccount(company: Company, order: Row, amount: number): void {
     sent < (end === 'paid' ? pays : dayAfter(day, 6));
     sent = dayAfter(sent, 1)
   ) {
-    diary.note(`${sent} 10:00:00`, () => {
+    timeline.schedule(`${sent} 10:00:00`, () => {
       ask(company, 'POST /virtualaccount/resend', { vano: VANO, cusnm: order.name })
     })
   }
   if (end === 'paid') {
-    diary.note(`${pays} ${workingTime(chance)}`, () => {
+    timeline.schedule(`${pays} ${workingTime(random)}`, () => {
       ask(company, 'POST /virtualaccount/simulateDeposit', { vkey })
       ask(company, 'POST /updatePaymentStatus/:id', { id, paymentStatus: '납부' })
     })
   } else {
-    diary.note(`${dayAfter(day, 4)} 11:20:00`, () => {
-      const txt = chance.pick([
+    timeline.schedule(`${dayAfter(day, 4)} 11:20:00`, () => {
+      const txt = random.pick([
         '문자 못 받으셨다고 하여 재발송',
         '자녀가 주말에 입금하기로 함',
         '금액 문의, 안내 완료',
       ])
-      const author = { user_id: 'staff', user_name: chance.pick(company.staff) }
+      const author = { user_id: 'staff', user_name: random.pick(company.staff) }
       ask(company, 'POST /virtualaccount/comments', { vkey: String(vkey), txt, ...author })
       ask(company, 'POST /updatePaymentStatus/:id', { id, paymentStatus: '미납' })
     })

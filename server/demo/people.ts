@@ -1,5 +1,5 @@
 import type { Row } from '../engine'
-import type { Chance } from './chance'
+import type { Random } from './random'
 
 const surnames =
   '김김김김김이이이이박박박최최정정강조윤장임한오서신권황안송홍유고문양손배백허남심노하곽성차주우구'
@@ -55,44 +55,44 @@ const streets =
   )
 const estates = '가온마을 한빛타운 샛별아파트 푸른솔아파트 늘봄빌라 새솔마을 햇살연립'.split(' ')
 
-export function inventAddress(chance: Chance): Row {
-  const [postcode, region] = chance.pick(regions)
-  const house = chance.isTrue(0.3)
-    ? `${chance.between(1, 180)}-${chance.between(1, 30)}`
-    : chance.between(1, 320)
-  const flat = `${chance.between(101, 118)}동 ${chance.between(1, 20)}0${chance.between(1, 6)}호`
+export function inventAddress(random: Random): Row {
+  const [postcode, region] = random.pick(regions)
+  const house = random.isTrue(0.3)
+    ? `${random.between(1, 180)}-${random.between(1, 30)}`
+    : random.between(1, 320)
+  const flat = `${random.between(101, 118)}동 ${random.between(1, 20)}0${random.between(1, 6)}호`
   return {
     address_num: postcode,
-    address: `${region} ${chance.pick(streets)} ${house}`,
-    address_detail: chance.isTrue(0.7) ? `${chance.pick(estates)} ${flat}` : '',
+    address: `${region} ${random.pick(streets)} ${house}`,
+    address_detail: random.isTrue(0.7) ? `${random.pick(estates)} ${flat}` : '',
   }
 }
 
 /** A number in a range that no operator assigns. */
-export const inventPhone = (chance: Chance) => `0100000${chance.digits(4)}`
+export const inventPhone = (random: Random) => `0100000${random.digits(4)}`
 
 /** A resident number with a wrong check digit, which belongs to no real person. */
 export function inventResidentNumber(
-  chance: Chance,
+  random: Random,
   oldest: number,
   youngest: number,
-  isWoman = chance.isTrue(0.5),
+  isWoman = random.isTrue(0.5),
 ): string {
   const two = (number: number) => String(number).padStart(2, '0')
-  const year = chance.between(oldest, youngest)
+  const year = random.between(oldest, youngest)
   const century = year < 2000 ? 1 : 3
-  const born = `${two(year % 100)}${two(chance.between(1, 12))}${two(chance.between(1, 28))}`
-  const digits = `${born}${century + Number(isWoman)}${chance.digits(5)}`
+  const born = `${two(year % 100)}${two(random.between(1, 12))}${two(random.between(1, 28))}`
+  const digits = `${born}${century + Number(isWoman)}${random.digits(5)}`
   const sum = [...digits].reduce((total, digit, index) => total + Number(digit) * ((index % 8) + 2), 0)
   const right = (11 - (sum % 11)) % 10
-  return `${digits.slice(0, 6)}-${digits.slice(6)}${(right + chance.between(1, 9)) % 10}`
+  return `${digits.slice(0, 6)}-${digits.slice(6)}${(right + random.between(1, 9)) % 10}`
 }
 
 export function inventName(
-  chance: Chance,
-  { isYoung = false, isWoman = chance.isTrue(0.5) }: Kind = {},
+  random: Random,
+  { isYoung = false, isWoman = random.isTrue(0.5) }: Kind = {},
 ): string {
-  if (chance.isTrue(0.015)) return chance.pick(longNames)
+  if (random.isTrue(0.015)) return random.pick(longNames)
   const names = givenNames[isYoung ? 'young' : 'old'][isWoman ? 'woman' : 'man']
-  return chance.pick([...surnames]) + chance.pick(names.split(' '))
+  return random.pick([...surnames]) + random.pick(names.split(' '))
 }

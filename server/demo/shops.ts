@@ -1,6 +1,6 @@
 import type { Row, Scope } from '../engine'
-import type { Chance } from './chance'
-import { keepPicture } from './goods'
+import type { Random } from './random'
+import { storeImage } from './goods'
 
 /**
  * Products with a welfare code. Columns: class, name, code, manufacturer, purchase or rental, colours, sizes, price,
@@ -100,7 +100,7 @@ export function addShopLists(scope: Scope): void {
     })
   }
   for (const [source, number, category, sub_category, name, price, option] of tableOf(catalogue)) {
-    keepPicture(scope, `${source}-${number}`, category, name)
+    storeImage(scope, `${source}-${number}`, category, name)
     allRecords.add('catalogue_items', {
       source,
       category,
@@ -130,8 +130,8 @@ export function addShopLogins({ records }: Scope, name: string): void {
 }
 
 /** An order line with a shop's item, at a higher price than the shop's. */
-export function catalogueLine({ allRecords }: Scope, chance: Chance): Row {
-  const item = chance.pick(allRecords.list('catalogue_items', { is_out_of_stock: 0 }))
+export function catalogueLine({ allRecords }: Scope, random: Random): Row {
+  const item = random.pick(allRecords.list('catalogue_items', { is_out_of_stock: 0 }))
   const [dimension] = item.options.dimensions
   return {
     isCatalogItem: true,
@@ -142,7 +142,7 @@ export function catalogueLine({ allRecords }: Scope, chance: Chance): Row {
     catalogSourceUrl: item.source_url,
     catalogShopPrice: item.shop_price,
     option: dimension ? dimension.values[0] : '',
-    quantity: chance.between(1, 3),
+    quantity: random.between(1, 3),
     selected_target: '구입',
     buyprice: Math.round((item.shop_price * 1.25) / 100) * 100,
     rentprice: null,
@@ -151,8 +151,8 @@ export function catalogueLine({ allRecords }: Scope, chance: Chance): Row {
 }
 
 /** An order line with a product that has a welfare code. */
-export function insuredLine({ allRecords }: Scope, chance: Chance): Row {
-  const product = chance.pick(allRecords.list('insured_products', { target: '구입' }))
+export function insuredLine({ allRecords }: Scope, random: Random): Row {
+  const product = random.pick(allRecords.list('insured_products', { target: '구입' }))
   const first = (list: string) => String(list ?? '').split(',')[0]
   return {
     id: product.id,

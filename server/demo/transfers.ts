@@ -9,7 +9,7 @@ const banks = ['011', '004', '088', '020']
 
 /** Adds clients who pay their rent by automatic transfer, and a member with only an agreement. */
 export function addTransfers(company: Company): void {
-  const { scope, chance, customers } = company
+  const { scope, random, customers } = company
   const { records } = scope
   records.add('cms_members', { member_id: 'M0100', agreement_type: '4' })
   const payers = customers.filter(({ need, client }) => need === 'care' && client.phone1)
@@ -21,10 +21,10 @@ export function addTransfers(company: Company): void {
       member_name: client.name,
       client_id: client.id,
       hp_no: client.phone1,
-      bank_cd: chance.pick(banks),
-      account_no: `000${chance.digits(8)}`,
+      bank_cd: random.pick(banks),
+      account_no: `000${random.digits(8)}`,
       account_name: client.name,
-      id_no: inventBirth(client, dayAfter('1932-01-01', chance.between(0, 8700))),
+      id_no: inventBirth(client, dayAfter('1932-01-01', random.between(0, 8700))),
       email: '',
       agreement_type: '1',
       status,
@@ -43,13 +43,13 @@ const inventBirth = ({ number }: Row, otherwise: string) =>
  * latest can be completed, failed, being cancelled, cancelled or pending.
  */
 function addWithdrawals(
-  { scope, chance, diary }: Company,
+  { scope, random, timeline }: Company,
   { member_id, member_name, status }: Row,
   index: number,
 ) {
   const { records } = scope
-  const req_amt = chance.pick([22_000, 30_000, 52_000, 63_000])
-  const now = `${diary.today.slice(0, 7)}-15`
+  const req_amt = random.pick([22_000, 30_000, 52_000, 63_000])
+  const now = `${timeline.today.slice(0, 7)}-15`
   const draw = (day: string, state: number) => {
     const fields = {
       member_id,
@@ -63,20 +63,20 @@ function addWithdrawals(
     records.change('cms_withdrawals', id, { message_no: String(id).padStart(8, '0') })
   }
   for (let month = 5; month >= (status === 3 ? 2 : 1); month--) {
-    draw(workday(monthsOn(now, -month)), chance.isTrue(0.06) ? 2 : 1)
+    draw(workday(monthsOn(now, -month)), random.isTrue(0.06) ? 2 : 1)
   }
   if (status === 3) return
-  const next = workday(dayAfter(diary.today, 2 + (index % 3)))
-  const isOver = workday(now) < diary.today
+  const next = workday(dayAfter(timeline.today, 2 + (index % 3)))
+  const isOver = workday(now) < timeline.today
   if (isOver && index % 3) draw(workday(now), index % 4 ? 1 : 2)
-  else if (index % 2 || endOfMonth(diary.today) < next)
+  else if (index % 2 || endOfMonth(timeline.today) < next)
     draw(next, index % 8 === 1 ? 3 : index % 8 === 5 ? 4 : 0)
 }
 
 /** Adds the form with which a customer agrees to the transfer. */
-function addAgreement({ scope, diary }: Company, member: Row): void {
+function addAgreement({ scope, timeline }: Company, member: Row): void {
   const firm = scope.allRecords.get('companies', scope.company)!
-  const [start_year, start_month] = monthsOn(diary.today, -5).split('-')
+  const [start_year, start_month] = monthsOn(timeline.today, -5).split('-')
   scope.records.add('cms_agreements', {
     member_id: member.member_id,
     apply_type: '신규',

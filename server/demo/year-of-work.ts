@@ -1,20 +1,20 @@
 import { BufferedRecords, inThePast, type Scope } from '../engine'
 import { changeItem, moveStock } from '../effects'
 import { addBankLog, addCardAccount, addCardLog, addLedger } from './bank-log'
-import { Chance } from './chance'
+import { Random } from './random'
 import { addCustomers } from './clients'
 import type { Company } from './company'
 import { dayAfter, weekdayOf } from './days'
-import { Diary } from './diary'
+import { Timeline } from './timeline'
 import { addGoods, scarce } from './goods'
 import { addInstitutions } from './institutions'
 import { addFolders, addInsurerRows } from './insurer'
-import { addTodaysWork, LATEST_ORDERS, noteLatestOrders } from './lately'
-import { forgetSomeClients, noteOfficeWork } from './office'
+import { addTodaysWork, RECENT_ORDERS, scheduleRecentOrders } from './recent'
+import { removeSomeClients, scheduleOfficeWork } from './office'
 import { addInsurerProducts, addUnits, planOrder } from './order-kinds'
-import { noteOrder } from './orders'
+import { scheduleOrder } from './orders'
 import { addOxygenCare } from './oxygen-care'
-import { addCompanyPapers } from './papers'
+import { addCompanyDocuments } from './documents'
 import { showClaimStages } from './shown-stages'
 import { addTransfers } from './transfers'
 
@@ -24,21 +24,21 @@ interface Size {
 }
 
 /** Sorted days of the orders: more in recent months, fewer on Saturdays, hardly any on Sundays. */
-function orderDays({ chance, diary }: Company, count: number): string[] {
+function orderDays({ random, timeline }: Company, count: number): string[] {
   const days: string[] = []
   while (days.length < count) {
-    const day = dayAfter(diary.today, -Math.ceil(364 * chance.next() ** 1.25))
-    if (!chance.isTrue([0.97, 0, 0, 0, 0, 0, 0.75][weekdayOf(day)])) days.push(day)
+    const day = dayAfter(timeline.today, -Math.ceil(364 * random.next() ** 1.25))
+    if (!random.isTrue([0.97, 0, 0, 0, 0, 0, 0.75][weekdayOf(day)])) days.push(day)
   }
   return days.sort()
 }
 
 /** Schedules deliveries of scarce goods every Monday. */
-function noteDeliveries({ scope, diary, goods }: Company, plenty: number): void {
+function scheduleRestocking({ scope, timeline, goods }: Company, plenty: number): void {
   for (let days = 364; days > 0; days--) {
-    const day = dayAfter(diary.today, -days)
+    const day = dayAfter(timeline.today, -days)
     if (weekdayOf(day) !== 1) continue
-    diary.note(`${day} 08:30:00`, () => {
+    timeline.schedule(`${day} 08:30:00`, () => {
       for (const { num, safety, pieces_per_box = 1 } of goods.values()) {
         const change = Math.ceil((safety * 3) / pieces_per_box) * plenty
         const { all_quantity } = scope.records.get('stock_items', num)!
@@ -51,49 +51,49 @@ function noteDeliveries({ scope, diary, goods }: Company, plenty: number): void 
 /** Creates the records of a company that has worked for a year. */
 export function addYearOfWork(stored: Scope, seed: number, { clients, orders }: Size): void {
   const records = new BufferedRecords(stored.records)
-  const chance = new Chance(seed)
-  const diary = new Diary()
+  const random = new Random(seed)
+  const timeline = new Timeline()
   const staff = records.list('staff', { userId: { not: 'test' } }).map(({ name }) => name)
   const company: Company = {
     scope: { ...stored, records, files: stored.files.of(records), user: { ...stored.user, name: staff[0] } },
-    chance,
-    diary,
+    random,
+    timeline,
     staff,
     customers: [],
     goods: new Map(),
     institutions: [],
-    issuedPapers: 0,
-    keepsPapersSince: dayAfter(diary.today, orders > 1000 ? -10 : -365),
+    issuedDocuments: 0,
+    documentsSince: dayAfter(timeline.today, orders > 1000 ? -10 : -365),
   }
   const plenty = Math.ceil(orders / 600)
 
-  inThePast(`${dayAfter(diary.today, -370)} 09:00:00`, () => {
+  inThePast(`${dayAfter(timeline.today, -370)} 09:00:00`, () => {
     for (const item of addGoods(company.scope, plenty)) company.goods.set(item.name4, item)
     company.institutions = addInstitutions(company)
-    addCompanyPapers(company)
+    addCompanyDocuments(company)
     addInsurerProducts(company)
   })
   company.customers = addCustomers(company, clients)
-  inThePast(`${dayAfter(diary.today, -369)} 09:30:00`, () => addUnits(company))
-  noteDeliveries(company, plenty)
+  inThePast(`${dayAfter(timeline.today, -369)} 09:30:00`, () => addUnits(company))
+  scheduleRestocking(company, plenty)
 
   // Some clients never order.
   const willCome = clients * 0.93
   let known = 0
-  for (const [index, day] of orderDays(company, orders - LATEST_ORDERS).entries()) {
-    const isFirst = !known || (known < willCome && chance.isTrue((willCome - known) / (orders - index)))
-    const customer = company.customers[isFirst ? known++ : chance.between(0, known - 1)]
-    noteOrder(company, customer, day, planOrder(company, customer, day, isFirst))
+  for (const [index, day] of orderDays(company, orders - RECENT_ORDERS).entries()) {
+    const isFirst = !known || (known < willCome && random.isTrue((willCome - known) / (orders - index)))
+    const customer = company.customers[isFirst ? known++ : random.between(0, known - 1)]
+    scheduleOrder(company, customer, day, planOrder(company, customer, day, isFirst))
   }
-  noteLatestOrders(company)
-  noteOfficeWork(company)
-  diary.playBack()
+  scheduleRecentOrders(company)
+  scheduleOfficeWork(company)
+  timeline.replay()
 
   for (const [model, quantity] of Object.entries(scarce)) {
     changeItem(company.scope, company.goods.get(model)!.num, { quantity }, { reason: '재고 실사' })
   }
   addTodaysWork(company)
-  forgetSomeClients(company)
+  removeSomeClients(company)
   showClaimStages(company)
   addOxygenCare(company)
   addInsurerRows(company)

@@ -4,7 +4,7 @@ import type { Row } from '../engine'
 export type Ask = (on: string, fields?: Row | FormData, as?: string) => Promise<{ status: number; body: any }>
 
 /** Sends requests to a running server, as a demo account or with a token. */
-export function asker(origin: string): { ask: Ask; token: (id: string) => Promise<string> } {
+export function createClient(origin: string): { ask: Ask; token: (id: string) => Promise<string> } {
   const tokens = new Map<string, Promise<string>>()
   const ask: Ask = async (on, fields = {}, as) => {
     const [method, path] = on.split(' ')

@@ -42,7 +42,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
   }
   const itemOf = (unit: string): number => records.first('stock_items', { bcode: unit })!.num
   const unitOf = (unit: string): number => records.first('oxygen_devices', { oxy_number: unit })!.num
-  const takeBack = (num: number, count: number) => {
+  const collectLines = (num: number, count: number) => {
     const lines = records.list('order_lines', { order_id: num }).slice(0, count)
     collect(scope, records.get('orders', num)!, lines, { returnReason: '고장' })
     return num
@@ -60,7 +60,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
       home_oxygen_number: `H-${mark}`,
       mobile_oxygen_number: `M-${mark}`,
     })
-  const keep = (kind: string, owner: string | number): string =>
+  const storeFile = (kind: string, owner: string | number): string =>
     files.store({ name: '서류.png', bytes: placeholderPicture }, { kind, owner }).key
   const share = (requester: number, target: number, status: string): number =>
     allRecords.add('company_shares', { requester, target, status }).num
@@ -95,7 +95,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
     outgoing: () => share(company, firm(), 'rejected'),
     connection: () => add('service_connections', { apiType: `other ${mark}` }),
     shop: () => add('shop_logins', { site_id: 'eroum', login_id: 'hanbit' }),
-    paper: () => keep('company paper', company),
+    paper: () => storeFile('company paper', company),
     announcement: () => {
       const { id } = allRecords.add('announcements', { title: '공지', content: '내용', type: 'info' })
       const file = { name: '공지.png', bytes: placeholderPicture }
@@ -129,8 +129,8 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
     },
     assistiveClaim: () => (one('assistive'), made.assistiveClaim),
     battery: () => (one('assistive'), made.battery),
-    collected: () => takeBack(order(rental, rent(`H-${mark}-C`)), 1),
-    partly: () => takeBack(order(rental, rent(`H-${mark}-P`), rent(`M-${mark}-P`)), 1),
+    collected: () => collectLines(order(rental, rent(`H-${mark}-C`)), 1),
+    partly: () => collectLines(order(rental, rent(`H-${mark}-P`), rent(`M-${mark}-P`)), 1),
     partial: () => records.first('partial_collections', { order_id: one('partly') })!.num,
     stopped: () => order({ ...rental, rental_status: 2 }, rent(`H-${mark}-T`)),
     cancelled: () => {
@@ -152,7 +152,7 @@ export function oneOfEverything(scope: Scope): (name: string) => any {
     payment: () => add('order_payments', { order_id: one('sale'), payment_status: '대기' }),
     memo: () => add('order_memos', { order_id: one('sale'), manager: '한지우', text: '메모' }),
     feedback: () => add('order_feedbacks', { order_id: one('sale'), comment_id: one('memo'), title: '확인' }),
-    document: () => keep('order', one('sale')),
+    document: () => storeFile('order', one('sale')),
     return: () => request('sale_returns', { original_order_id: one('sale'), return_date: dayText() }),
     repair: () => request('after_service_orders', { order_id: one('assistive'), as_date: dayText() }),
 

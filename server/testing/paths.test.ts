@@ -39,7 +39,7 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 /** Replaces "$sale" by the number of a new record. */
-const filled = (sample: string, one: (name: string) => unknown): Row =>
+const fillSample = (sample: string, one: (name: string) => unknown): Row =>
   JSON.parse(
     sample
       .replace(/"\$(\w+)"/g, (_, name) => JSON.stringify(one(name)))
@@ -70,7 +70,7 @@ test.each(paths)('$on', async ({ on, keys, sample, account }) => {
   // A logout would end the session that the other requests use.
   const login = { id: account, password: 'corvanta' }
   const user = on === 'POST /logout' ? (await server.ask('POST /login', login)).body.token : account
-  const { status, body } = await ask(on, filled(sample, oneOfEverything(server.as())), user)
+  const { status, body } = await ask(on, fillSample(sample, oneOfEverything(server.as())), user)
   if (needsKakao(on)) return expect(body).toMatchObject({ success: false, message: expect.any(String) })
   expect([status < 300, body.success, body.message]).not.toContain(false)
   for (const name of keys ? keys.split(',') : []) expect(body, name).toHaveProperty(name)
@@ -79,14 +79,14 @@ test.each(paths)('$on', async ({ on, keys, sample, account }) => {
   if (declared) expect(readReply(declared, status, reply)).toMatchObject({ outcome: 'done' })
 })
 
-const misshaped = (value: unknown) => (Array.isArray(value) ? [null] : { a: 1 })
+const invalidValue = (value: unknown) => (Array.isArray(value) ? [null] : { a: 1 })
 
 test('missing and invalid fields never cause a server error', async () => {
   for (const { on, sample, account } of paths) {
-    const input = filled(sample, oneOfEverything(server.as()))
+    const input = fillSample(sample, oneOfEverything(server.as()))
     const names = Object.keys(input).filter((name) => !on.includes(`:${name}`))
     const inAddress = Object.fromEntries(Object.entries(input).filter(([name]) => !names.includes(name)))
-    const inputs = [inAddress, ...names.map((name) => ({ ...input, [name]: misshaped(input[name]) }))]
+    const inputs = [inAddress, ...names.map((name) => ({ ...input, [name]: invalidValue(input[name]) }))]
     const replies = await Promise.all(inputs.map((input) => ask(on, input, account)))
     const failed = replies.findIndex(({ status }) => status >= 500)
     expect([on, inputs[failed]]).toEqual([on, undefined])
@@ -109,7 +109,7 @@ test('record numbers give no access to records of another company', async () => 
   // A password reset needs a proof instead of a session.
   const asked = paths
     .filter(({ on }) => on !== 'POST /api/reset-password')
-    .map(({ on, sample }) => ({ on, input: filled(sample, one) }))
+    .map(({ on, sample }) => ({ on, input: fillSample(sample, one) }))
   const own = Object.keys(tables).filter((table) => !tables[table].shared)
   const all = () => own.map((table) => JSON.stringify(server.as().records.list(table)))
   const before = all()

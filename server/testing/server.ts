@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { startServer, type RunningServer } from '..'
 import { HANBIT } from '../demo/firms'
 import type { Scope } from '../engine'
-import { asker, type Ask } from './ask'
+import { createClient, type Ask } from './ask'
 
 export interface TestServer extends RunningServer {
   dataDir: string
@@ -22,7 +22,7 @@ export async function startForTest(dataDir = mkdtempSync(join(tmpdir(), 'server-
     ...server,
     as: (company = HANBIT) => server.as(company),
     dataDir,
-    ...asker(server.url),
+    ...createClient(server.url),
     async close() {
       await server.close()
       rmSync(dataDir, { recursive: true, force: true })

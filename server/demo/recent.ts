@@ -7,14 +7,14 @@ import { ask, type Company } from './company'
 import { dayAfter, monthsOn } from './days'
 import { planOrder, planTherapy } from './order-kinds'
 import { issueOrderDocument } from './order-documents'
-import { lineOf, noteOrder } from './orders'
+import { lineOf, scheduleOrder } from './orders'
 import { inventName, inventPhone } from './people'
 
 /**
  * Orders of the last days, so that today has examples of everything, and oxygen claims at each of their first stages:
  * days ago, need, and eligibility where it matters.
  */
-const lately: [number, Need, string?][] = [
+const recentOrders: [number, Need, string?][] = [
   [14, 'assistive', '일반'],
   [11, 'assistive', '기초'],
   [9, 'diabetes', '일반'],
@@ -43,42 +43,42 @@ const lately: [number, Need, string?][] = [
   [0, 'sale'],
 ]
 
-export const LATEST_ORDERS = lately.length
+export const RECENT_ORDERS = recentOrders.length
 
 /** Schedules the orders that must exist, whatever the random ones are. */
-export function noteLatestOrders(company: Company): void {
-  for (const [days, need, eligibility] of lately) {
-    const day = dayAfter(company.diary.today, -days)
+export function scheduleRecentOrders(company: Company): void {
+  for (const [days, need, eligibility] of recentOrders) {
+    const day = dayAfter(company.timeline.today, -days)
     const customer = addCustomer(company, dayAfter(day, -1), need, { eligibility })
-    noteOrder(company, customer, day, { ...planOrder(company, customer, day, true), isCertain: true })
+    scheduleOrder(company, customer, day, { ...planOrder(company, customer, day, true), isCertain: true })
   }
-  noteNamesakes(company)
-  noteExpiring(company)
-  noteRenewals(company)
-  noteOverdueRentals(company)
-  noteMakersOrders(company)
-  noteStrangers(company)
+  scheduleNamesakes(company)
+  scheduleExpiring(company)
+  scheduleRenewals(company)
+  scheduleOverdueRentals(company)
+  scheduleManufacturerOrders(company)
+  scheduleOtherSales(company)
 }
 
 /** Sales to people who are not clients: one over the counter, one with a care certificate number. */
-function noteStrangers(company: Company): void {
-  const { chance, diary, goods, staff } = company
-  const somebody = { phone1: inventPhone(chance), phone2: '', address: '', guard_name: '', manager: staff[0] }
+function scheduleOtherSales(company: Company): void {
+  const { random, timeline, goods, staff } = company
+  const somebody = { phone1: inventPhone(random), phone2: '', address: '', guard_name: '', manager: staff[0] }
   for (const [days, client] of [
     [16, { ...somebody, name: '매장 판매', number: '' }],
-    [12, { ...somebody, name: inventName(chance), number: 'L0077120345' }],
+    [12, { ...somebody, name: inventName(random), number: 'L0077120345' }],
   ] as const) {
     const plan = {
       isCertain: true,
       fields: { delivery_method: 1, payment: '카드' },
       lines: () => [lineOf(goods.get('DH-F1')!)],
     }
-    noteOrder(company, { need: 'sale', client }, dayAfter(diary.today, -days), plan)
+    scheduleOrder(company, { need: 'sale', client }, dayAfter(timeline.today, -days), plan)
   }
 }
 
 /** Orders that manufacturers have delivered: days ago, and the model. The older ones are paid. */
-const sentByMakers: [number, string][] = [
+const manufacturerOrders: [number, string][] = [
   [29, 'DB-3M'],
   [27, 'NW-20'],
   [25, 'DM-A'],
@@ -97,12 +97,12 @@ const sentByMakers: [number, string][] = [
   [0, 'DB-3M'],
 ]
 
-function noteMakersOrders(company: Company): void {
-  const { diary, goods, scope } = company
-  for (const [days, model] of sentByMakers) {
-    const day = dayAfter(diary.today, -days)
+function scheduleManufacturerOrders(company: Company): void {
+  const { timeline, goods, scope } = company
+  for (const [days, model] of manufacturerOrders) {
+    const day = dayAfter(timeline.today, -days)
     const customer = addCustomer(company, dayAfter(day, -1), 'care', { eligibility: '일반' })
-    noteOrder(company, customer, day, {
+    scheduleOrder(company, customer, day, {
       isCertain: true,
       fields: { delivery_method: 3 },
       lines: () => [lineOf(goods.get(model)!)],
@@ -117,44 +117,47 @@ function noteMakersOrders(company: Company): void {
 }
 
 /** Therapies whose prescription was renewed some weeks ago. */
-function noteRenewals(company: Company): void {
-  const day = dayAfter(company.diary.today, -130)
+function scheduleRenewals(company: Company): void {
+  const day = dayAfter(company.timeline.today, -130)
   for (const days of [52, 60, 68]) {
     const customer = addCustomer(company, day, 'oxygen', { eligibility: '일반' })
-    const start = monthsOn(dayAfter(company.diary.today, 1 - days), -12)
-    noteOrder(company, customer, day, { ...planTherapy(company, customer, day, start), isCertain: true })
+    const start = monthsOn(dayAfter(company.timeline.today, 1 - days), -12)
+    scheduleOrder(company, customer, day, { ...planTherapy(company, customer, day, start), isCertain: true })
   }
 }
 
 /** Rentals that ended some days ago and have not been extended. */
-function noteOverdueRentals(company: Company): void {
-  const { diary, goods } = company
+function scheduleOverdueRentals(company: Company): void {
+  const { timeline, goods } = company
   for (const [days, model] of [
     [32, 'DB-2M'],
     [35, 'DM-A'],
   ] as const) {
-    const day = dayAfter(diary.today, -days)
+    const day = dayAfter(timeline.today, -days)
     const customer = addCustomer(company, day, 'care', { eligibility: '일반' })
     const fields = { rental_start: day, rental_end: dayAfter(day, 29) }
-    noteOrder(company, customer, day, { fields, lines: () => [lineOf(goods.get(model)!, { rent: true })] })
+    scheduleOrder(company, customer, day, {
+      fields,
+      lines: () => [lineOf(goods.get(model)!, { rent: true })],
+    })
   }
 }
 
 /** Prescriptions that expire soon or have just expired. One patient has no phone number for the notice. */
-function noteExpiring(company: Company): void {
-  const { today } = company.diary
+function scheduleExpiring(company: Company): void {
+  const { today } = company.timeline
   const day = dayAfter(today, -65)
   for (const [days, phone] of [[30], [13, ''], [7], [1], [-2], [-3]] as [number, string?][]) {
     const customer = addCustomer(company, day, 'oxygen', { eligibility: '일반', phone })
     const start = monthsOn(dayAfter(today, days + 1), -12)
-    noteOrder(company, customer, day, { ...planTherapy(company, customer, day, start), isCertain: true })
+    scheduleOrder(company, customer, day, { ...planTherapy(company, customer, day, start), isCertain: true })
   }
 }
 
 /** Returns and repairs, one at each step, and deleted orders. */
-function addTodaysRequests(company: Company): void {
+function addReturnsAndRepairs(company: Company): void {
   const { records } = company.scope
-  const { today } = company.diary
+  const { today } = company.timeline
   const lately = {
     delivery_status: 1,
     deleted_at: null,
@@ -183,19 +186,19 @@ function addTodaysRequests(company: Company): void {
 }
 
 /** Two customers with the same name, item and payment method: only the phone number shows whose deposit arrived. */
-function noteNamesakes(company: Company): void {
+function scheduleNamesakes(company: Company): void {
   const item = company.goods.get('DH-F1')!
   for (const days of [6, 5]) {
-    const day = dayAfter(company.diary.today, -days)
+    const day = dayAfter(company.timeline.today, -days)
     const customer = addCustomer(company, day, 'sale', { name: '김영수', eligibility: '일반' })
-    const fields = { payment: '가상계좌', phone1: inventPhone(company.chance) }
-    noteOrder(company, customer, day, { fields, lines: () => [lineOf(item)] })
+    const fields = { payment: '가상계좌', phone1: inventPhone(company.random) }
+    scheduleOrder(company, customer, day, { fields, lines: () => [lineOf(item)] })
   }
 }
 
 /** Rentals whose devices are being collected. */
-function sendForCollection({ scope, diary }: Company): void {
-  const running = { kind: 'rental', delivery_status: 1, orderdate: { to: dayAfter(diary.today, -30) } }
+function startCollections({ scope, timeline }: Company): void {
+  const running = { kind: 'rental', delivery_status: 1, orderdate: { to: dayAfter(timeline.today, -30) } }
   for (const { num } of scope.records.list('orders', running, { limit: 3 })) {
     scope.records.change('orders', num, { delivery_status: 3 })
   }
@@ -217,9 +220,9 @@ function splitOrders(company: Company): void {
 }
 
 /** Virtual accounts of the last days, one in each state. */
-function openAccounts(company: Company): void {
+function addVirtualAccounts(company: Company): void {
   const { records } = company.scope
-  const { today } = company.diary
+  const { today } = company.timeline
   if (!records.count('virtual_account_numbers')) return
   const wanted: [days: number, state: string, item: string][] = [
     [9, 'expired', '기타'],
@@ -253,17 +256,17 @@ function openAccounts(company: Company): void {
 
 /** Issues an invoice, a receipt and a statement today. */
 function issueTodaysDocuments(company: Company): void {
-  const { diary, scope } = company
+  const { timeline, scope } = company
   const sold = scope.records
     .list('orders', {
       kind: 'normal',
       deleted_at: null,
       is_canceled: 0,
-      orderdate: { from: dayAfter(diary.today, -20) },
+      orderdate: { from: dayAfter(timeline.today, -20) },
     })
     .filter((order) => !order.tax_invoice && !order.cash_receipt && !order.statement_mgt_key)
     .filter((order) => ownLines(company, order).length)
-  inThePast(diary.now, () => {
+  inThePast(timeline.now, () => {
     for (const [index, wanted] of (['invoice', 'receipt', 'statement'] as const).entries()) {
       if (sold[index]) issueOrderDocument(company, sold[index], wanted)
     }
@@ -271,9 +274,9 @@ function issueTodaysDocuments(company: Company): void {
 }
 
 /** Claims that the insurer has rejected since yesterday, each for another reason. */
-function sendBack(company: Company): void {
+function addRejections(company: Company): void {
   const { records } = company.scope
-  const isOver = (claim: Row) => (claim.home_end_date ?? claim.mobile_end_date) < company.diary.today
+  const isOver = (claim: Row) => (claim.home_end_date ?? claim.mobile_end_date) < company.timeline.today
   const oxygen = records.list('oxygen_claims', { status: '청구등록' }).filter(isOver).slice(-3)
   const diabetes = records.list('diabetes_claims', { status: '청구등록' }).slice(-1)
   for (const [index, { num, order_id: orderId, payment_days }] of [...oxygen, ...diabetes].entries()) {
@@ -285,10 +288,10 @@ function sendBack(company: Company): void {
 
 /** Adds the open tasks of today. */
 export function addTodaysWork(company: Company): void {
-  sendForCollection(company)
-  addTodaysRequests(company)
+  startCollections(company)
+  addReturnsAndRepairs(company)
   splitOrders(company)
-  sendBack(company)
-  openAccounts(company)
+  addRejections(company)
+  addVirtualAccounts(company)
   issueTodaysDocuments(company)
 }

@@ -4,14 +4,14 @@ import type { Company } from '../company'
 import { dayAfter } from '../days'
 import { pdfOf, pngOf, type Drawing } from './drawing'
 import * as forms from './forms'
-import * as pictures from './pictures'
+import * as images from './images'
 
-const papers = { ...forms, ...pictures }
-type Paper = keyof typeof papers
+const documents = { ...forms, ...images }
+type DocumentName = keyof typeof documents
 
 /** Draws a document from the data that was stored when it was attached. */
-export function drawPaper({ paper, facts, isPicture }: Row): Uint8Array {
-  const draw: (facts: Row) => Drawing | Drawing[] = papers[paper as Paper]
+export function drawDocument({ paper, facts, isPicture }: Row): Uint8Array {
+  const draw: (facts: Row) => Drawing | Drawing[] = documents[paper as DocumentName]
   const pages = [draw(facts)].flat()
   // Full pages are large enough at scale 1.
   return isPicture ? pngOf(pages[0], pages[0].width > 500 ? 1 : 2) : pdfOf(pages)
@@ -43,7 +43,7 @@ function attacherFor(company: Company, order: Row, claim: Row) {
   const about = Object.fromEntries([...customer, ...therapy].map((name) => [name, order[name]]))
   const known = clinics[orderKind(order)] ?? clinics.oxygen
   const facts = { ...claim, ...about, ...known[order.num % known.length], firm: firmOf(company) }
-  return (name: string, paper: Paper, tag: string | null, more: Row = {}) => {
+  return (name: string, paper: DocumentName, tag: string | null, more: Row = {}) => {
     const isPicture = name.endsWith('.png')
     const sketch = { paper, facts, isPicture }
     company.scope.files.store({ name, sketch }, { kind: 'order', owner: order.num, tag, ...more })
@@ -58,34 +58,34 @@ export function attachPrescription(company: Company, order: Row, claim: Row): vo
 /**
  * Attaches the documents of a new therapy. Those signed by the patient follow some days later, and some are missing.
  */
-export function attachTherapyPapers(company: Company, order: Row, claim: Row): void {
-  const { chance, diary } = company
+export function attachTherapyDocuments(company: Company, order: Row, claim: Row): void {
+  const { random, timeline } = company
   const attach = attacherFor(company, order, claim)
   const { name } = order
-  const isThere = () => chance.isTrue(0.93)
+  const isThere = () => random.isTrue(0.93)
   attachPrescription(company, order, claim)
   if (isThere()) attach(`${name} 검사결과지.pdf`, 'testResults', '검사결과지')
   if (isThere()) attach(`${name} 표준계약서.pdf`, 'contract', '계약서')
-  if (chance.isTrue(0.3)) attach('설치 사진.png', 'installation', null)
-  if (chance.isTrue(0.06)) attach(`${name} 진료기록 10쪽.pdf`, 'hospitalRecord', '기타')
-  diary.note(`${dayAfter(order.orderdate, 2)} 11:30:00`, () => {
+  if (random.isTrue(0.3)) attach('설치 사진.png', 'installation', null)
+  if (random.isTrue(0.06)) attach(`${name} 진료기록 10쪽.pdf`, 'hospitalRecord', '기타')
+  timeline.schedule(`${dayAfter(order.orderdate, 2)} 11:30:00`, () => {
     if (isThere()) attach(`${name} 급여대상자 등록신청서.pdf`, 'registration', '급여대상자 등록신청서')
-    if (isThere()) attach(`${name} 신분증.${chance.isTrue(0.6) ? 'png' : 'pdf'}`, 'identityCard', '신분증')
+    if (isThere()) attach(`${name} 신분증.${random.isTrue(0.6) ? 'png' : 'pdf'}`, 'identityCard', '신분증')
   })
-  diary.note(`${dayAfter(order.orderdate, 5)} 16:10:00`, () => {
+  timeline.schedule(`${dayAfter(order.orderdate, 5)} 16:10:00`, () => {
     if (isThere()) attach(`${name} 위임장.pdf`, 'mandate', '위임장')
   })
 }
 
-export function attachPurchasePapers(company: Company, order: Row, claim: Row): void {
+export function attachPurchasePrescription(company: Company, order: Row, claim: Row): void {
   const paper = orderKind(order) === 'diabetes' ? 'diabetesPrescription' : 'devicePrescription'
-  if (company.chance.isTrue(0.92)) {
+  if (company.random.isTrue(0.92)) {
     attacherFor(company, order, claim)(`${order.name} 처방전.pdf`, paper, '처방전')
   }
 }
 
 /** Adds the company's stamp and its documents for claims of assistive devices. */
-export function addCompanyPapers(company: Company): void {
+export function addCompanyDocuments(company: Company): void {
   const { files, company: owner } = company.scope
   const firm = firmOf(company)
   const stamp = { paper: 'stamp', facts: { firm }, isPicture: true }
@@ -102,7 +102,7 @@ const signatures = new Map<string, string>()
 export function signatureOf(name: string): string {
   let data = signatures.get(name)
   if (!data) {
-    data = `data:image/png;base64,${pngOf(pictures.signature({ name })).toString('base64')}`
+    data = `data:image/png;base64,${pngOf(images.signature({ name })).toString('base64')}`
     signatures.set(name, data)
   }
   return data

@@ -1,5 +1,5 @@
 /** Images of product kinds, as PNG of 240 by 240. */
-const pictures = {
+const images = {
   strips: [
     'iVBORw0KGgoAAAANSUhEUgAAAPAAAADwBAMAAADMe/ShAAAAMFBMVEXu8/SdsrVklZRlfYUqTlgiQ0/P4+JTbXYrbWwth30vjoLL1dj+',
     '/v43k4jh7OzW5uYM/MAaAAABeElEQVR42u3boU4DQRhF4a1C1DQkxYBBYEhw1OFgE4KD7h9IasAsDjAgwYCAJyCVBEGrQNRhCLJNBW+A',
@@ -129,7 +129,7 @@ const pictures = {
 }
 
 /** Words in the names of a category or item, and the image for them. The first match counts. */
-const shows: [RegExp, keyof typeof pictures][] = [
+const imagesByName: [RegExp, keyof typeof images][] = [
   [/산소발생기/, 'oxygen'],
   [/센서/, 'sensor'],
   [/측정기|혈압|체온/, 'meter'],
@@ -140,7 +140,7 @@ const shows: [RegExp, keyof typeof pictures][] = [
   [/소독|가습|캐뉼라|필터|컵/, 'bottle'],
 ]
 
-export function pictureOf(...names: string[]): Buffer {
-  const [, picture = 'strips'] = shows.find(([words]) => words.test(names.join(' '))) ?? []
-  return Buffer.from(pictures[picture].join(''), 'base64')
+export function productImage(...names: string[]): Buffer {
+  const [, picture = 'strips'] = imagesByName.find(([words]) => words.test(names.join(' '))) ?? []
+  return Buffer.from(images[picture].join(''), 'base64')
 }

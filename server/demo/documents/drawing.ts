@@ -39,7 +39,7 @@ export class Drawing {
     readonly width = 595,
     readonly height = 842,
     /** The background is transparent, so that a seal or signature can cover text. */
-    readonly isClear = false,
+    readonly isTransparent = false,
   ) {}
 
   line(points: [number, number][], weight = 0.8, colour = ink, isRound = false): this {
@@ -247,7 +247,7 @@ function chunk(name: string, data: Buffer): Buffer {
 }
 
 /** Converts a drawing to a PNG with `scale` pixels per unit. */
-export function pngOf({ width, height, marks, isClear }: Drawing, scale = 1): Buffer {
+export function pngOf({ width, height, marks, isTransparent }: Drawing, scale = 1): Buffer {
   const [columns, rows] = [Math.round(width * scale), Math.round(height * scale)]
   const pixels = Buffer.alloc(columns * rows * 3, 255)
 
@@ -317,7 +317,7 @@ export function pngOf({ width, height, marks, isClear }: Drawing, scale = 1): Bu
     Buffer.from([137, 80, 78, 71, 13, 10, 26, 10]),
     chunk('IHDR', head),
     // White is transparent.
-    ...(isClear ? [chunk('tRNS', Buffer.from([0, 255, 0, 255, 0, 255]))] : []),
+    ...(isTransparent ? [chunk('tRNS', Buffer.from([0, 255, 0, 255, 0, 255]))] : []),
     chunk('IDAT', deflateSync(lines, { level: 3, windowBits: 12, memLevel: 6 })),
     chunk('IEND', Buffer.alloc(0)),
   ])

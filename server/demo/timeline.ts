@@ -2,13 +2,13 @@ import { inThePast, timeText } from '../engine'
 import { dayAfter } from './days'
 
 /** Events of a company, scheduled in any order. `replay` runs them in order of time, each at its own simulated time. */
-export class Diary {
+export class Timeline {
   private readonly days = new Map<string, { time: string; work: () => void }[]>()
   readonly now = timeText()
   readonly today = this.now.slice(0, 10)
 
   /** `time` is "YYYY-MM-DD HH:mm:ss". Events after now are ignored. An event may schedule others for later days. */
-  note(time: string, work: () => void): void {
+  schedule(time: string, work: () => void): void {
     if (time > this.now) return
     const day = time.slice(0, 10)
     const entries = this.days.get(day)
@@ -16,7 +16,7 @@ export class Diary {
     else this.days.set(day, [{ time, work }])
   }
 
-  playBack(): void {
+  replay(): void {
     const first = [...this.days.keys()].sort()[0] ?? this.today
     for (let day = first; day <= this.today; day = dayAfter(day, 1)) {
       const entries = this.days.get(day) ?? []

@@ -1,5 +1,5 @@
 /** Random values. The same seed always gives the same company. */
-export class Chance {
+export class Random {
   constructor(private state: number) {}
 
   /** From 0 up to, but not including, 1. */
@@ -25,7 +25,7 @@ export class Chance {
   }
 
   /** One of the texts, chosen by weight: `{ 일반: 8, 기초: 2 }`. */
-  of<Name extends string>(shares: Record<Name, number>): Name {
+  weighted<Name extends string>(shares: Record<Name, number>): Name {
     const entries = Object.entries<number>(shares)
     let left = this.next() * entries.reduce((sum, [, share]) => sum + share, 0)
     const found = entries.find(([, share]) => (left -= share) < 0)

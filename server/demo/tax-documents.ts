@@ -15,7 +15,7 @@ const taxOf = (amount: number) => amount - Math.round(amount / 1.1)
 
 /** Management keys contain the time of issue and are unique. */
 export const documentKey = (company: Company, prefix: string) =>
-  `${prefix}${Date.parse(`${timeText().replace(' ', 'T')}+09:00`) + ++company.issuedPapers}`
+  `${prefix}${Date.parse(`${timeText().replace(' ', 'T')}+09:00`) + ++company.issuedDocuments}`
 
 /** Issues a tax invoice as the document dialog does, and returns the fields for the claim. */
 export function issueInvoice(
@@ -108,12 +108,12 @@ export function issueReceipt(
 
 const claimIds = { oxygen: 'oxygenDataId', diabetes: 'diabetesDataId', assistance: 'assistanceDataId' }
 
-export function keepOnClaim(
+export function storeOnClaim(
   company: Company,
   claimType: keyof typeof claimIds,
   { num, order_id: orderId }: Row,
-  papers: Row,
+  fields: Row,
 ): void {
-  const documentInfo = { ...papers, [claimIds[claimType]]: num }
+  const documentInfo = { ...fields, [claimIds[claimType]]: num }
   ask(company, 'PUT /updateClaimDocumentInfo', { orderId, claimType, documentInfo })
 }
