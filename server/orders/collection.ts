@@ -4,7 +4,7 @@ import { summarize } from './lines'
 import { findOrder } from './order'
 import { lineName } from './summary'
 
-/** Notes what happened to a rental; the rental detail shows it among the periods. */
+/** Adds an entry to the history that the rental detail shows. */
 export function noteRental({ records }: Scope, order: Row, type: string, memo: string, day?: string): void {
   records.add('rental_history', {
     order_id: order.num,
@@ -17,7 +17,7 @@ export function noteRental({ records }: Scope, order: Row, type: string, memo: s
 
 const kindOf = (line: Row) => [line.name2, line.name].find((name) => /^(가정용|휴대용)$/.test(name)) ?? ''
 
-/** Every unit that comes back waits for an inspection. */
+/** Every collected unit needs an inspection. */
 function awaitInspection(
   { records }: Scope,
   order: Row,
@@ -46,8 +46,8 @@ interface Collection {
 }
 
 /**
- * Takes lines of an order back. Once nothing rented is left, the order is collected as a whole; before that every line
- * becomes an entry of its own that can be undone.
+ * Collects lines of an order. If nothing rented is left, the whole order is collected. Otherwise each line gets an
+ * entry that can be undone separately.
  */
 export function collect(scope: Scope, order: Row, lines: Row[], about: Collection): void {
   const { records } = scope
@@ -88,10 +88,9 @@ export function collect(scope: Scope, order: Row, lines: Row[], about: Collectio
   noteRental(scope, order, '회수', `${facts.return_reason}${names}`, day)
 }
 
-/** Gives collected lines back to the customer. */
 function giveBack(scope: Scope, order: Row, collection: number, type: string): void {
   const { records } = scope
-  // Its customer would have devices that the store has.
+  // A cancelled order must not hold devices again.
   if (order.is_canceled) refuse(409, '취소된 주문서입니다. 주문서 취소를 먼저 철회해주세요.')
   const settle = trackHoldings(scope, order.num)
   const lines = records.list('order_lines', { order_id: order.num }).filter((line) => line.quantity < 0)
@@ -110,7 +109,7 @@ function undoWhole(scope: Scope, num: unknown): void {
   const open = { return_date: null, return_reason: null, return_manager: null }
   records.change('orders', order.num, { ...open, delivery_status: 2, rental_status: 0 })
   giveBack(scope, order, 0, '회수취소')
-  // An inspection that somebody has filled in stays on record.
+  // Completed inspections stay.
   records.remove('retrieval_inspections', { order_id: order.num, collection: 0, inspection_date: null })
 }
 
@@ -125,7 +124,7 @@ function undoPartial(scope: Scope, num: unknown): void {
   records.remove('retrieval_inspections', { order_id: order.num, collection: entry.num })
 }
 
-/** The lines that the collection form names: of two alike the one with the same quantity. */
+/** Finds the order lines of the products in the form. Of two equal ones, the quantity decides. */
 function chosenLines({ records }: Scope, order: Row, products: Row[]): Row[] {
   const open = records.list('order_lines', { order_id: order.num, quantity: { from: 1 } })
   return products.flatMap(({ b_product_id, product_id, return_quantity }) => {
@@ -144,7 +143,7 @@ const shown = ({ return_date, return_reason, return_manager }: Row) => ({
   returnManager: return_manager ?? '',
 })
 
-/** What has come back of an order, as order and rental screens show it. */
+/** The collected goods of an order, in the fields of the order and rental screens. */
 export function collectionOf({ records }: Pick<Scope, 'records'>, order: Row): Row {
   const entries = records.list('partial_collections', { order_id: order.num })
   return {

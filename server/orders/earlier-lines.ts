@@ -1,7 +1,7 @@
 import type { Call, Row } from '../engine'
 import { ordersOf } from '../effects'
 
-/** The consumables of a client's last diabetes order, as the product picker would hand them to the order form. */
+/** Consumables of the client's last diabetes order, in the format of the product picker. */
 export function earlierDiabetesLines({ records, input }: Call): Row {
   const client = records.get('clients', input.recipient_id)
   const orders = client

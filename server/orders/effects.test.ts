@@ -47,7 +47,7 @@ const place = async (name: string, ...products: Row[]) =>
     })
   ).orderId
 
-/** What the store has: strips and units, and who holds the units. */
+/** The stock of strips and units, and who has the units. */
 function store(...numbers: string[]) {
   const { records } = server.as()
   const stockOf = (num: number) => records.get('stock_items', num)!.all_quantity
@@ -95,7 +95,7 @@ test('stock and units follow an order through every change and back', async () =
   expect(log.map((row) => row.quantity_change)).toEqual([-3, -2, 2, 3, -3, 3, -3, 3, -3, 3])
 })
 
-test('cancelling and collecting mark the order, and undoing brings its old state back', async () => {
+test('cancelling and collecting change the state of an order, and undoing restores it', async () => {
   const num = await place('표시', stripLine(1))
   const { records } = server.as()
   records.change('orders', num, { delivery_status: 5 })
@@ -118,7 +118,7 @@ test('cancelling and collecting mark the order, and undoing brings its old state
   await ask(`DELETE /order/${num}`)
 })
 
-test('what is cancelled is neither paused nor given back, and what was collected is not cancelled', async () => {
+test('a cancelled order cannot be paused or collected, and a collected one cannot be cancelled', async () => {
   const num = await place('취소와 회수', unitLine('H-1'), unitLine('H-2'))
   const collect = (number: string) =>
     ask('POST /registerReturn', {
@@ -150,7 +150,7 @@ test('what is cancelled is neither paused nor given back, and what was collected
   await ask(`DELETE /order/${num}`)
 })
 
-test('a device whose order goes to somebody else tells so, a corrected name does not', async () => {
+test('the history of a device shows another customer, but not a corrected name', async () => {
   const num = await place('잘못', unitLine('H-1'))
   const events = () =>
     server
@@ -163,7 +163,7 @@ test('a device whose order goes to somebody else tells so, a corrected name does
   await ask(`DELETE /order/${num}`)
 })
 
-test('a short stock warns and refuses nothing', async () => {
+test('an order that exceeds the stock is stored with a warning', async () => {
   const { orderId, stockWarnings } = await ask('POST /order', { name: '많이', products: [stripLine(12)] })
   expect(stockWarnings).toEqual([
     { productId: strips, productName: '검사지', before: 10, requested: 12, after: -2 },
@@ -171,7 +171,7 @@ test('a short stock warns and refuses nothing', async () => {
   await ask(`DELETE /order/${orderId}`)
 })
 
-test('a unit that somebody else rents is refused with the sentence that the page takes apart, and nothing changes', async () => {
+test('a unit of another customer is refused with the sentence that the app parses, and nothing changes', async () => {
   const old = await place('첫째', unitLine('H-1'), stripLine(1))
   await ask('POST /cancelOrder', { orderId: old })
   const collected = await place('둘째', unitLine('H-1'))
@@ -197,7 +197,7 @@ test('a unit that somebody else rents is refused with the sentence that the page
   for (const num of [old, collected, other, holder]) await ask(`DELETE /order/${num}`)
 })
 
-test('a number written down beside a concentrator is the device that goes out', async () => {
+test('another barcode in the line of a concentrator selects that device', async () => {
   const written = (number: string) => ({ ...unitLine('H-1'), options: { bcode: [number] } })
   const num = await place('다른 번호', written('H-2'))
   expect(store('H-1', 'H-2').slice(1)).toEqual(['H-1 1 매장', 'H-2 0 다른 번호'])
@@ -208,7 +208,7 @@ test('a number written down beside a concentrator is the device that goes out', 
   await ask(`DELETE /order/${num}`)
 })
 
-test('devices are collected one by one, each can be undone, and the last one ends the rental', async () => {
+test('devices can be collected separately, each collection can be undone, and the last one ends the rental', async () => {
   const num = await place('두 대', unitLine('H-1'), unitLine('M-1'), stripLine(1))
   const collect = (number: string) =>
     ask('POST /registerReturn', {
@@ -237,7 +237,7 @@ test('devices are collected one by one, each can be undone, and the last one end
   const events: Row[] = (await ask('GET /getOxygenHistory', { oxy_number: 'M-1' })).data
   expect(events.slice(0, 4).map((event) => event.history_type)).toEqual(['회수', '재개', '회수', '대여'])
   await collect('H-1')
-  // The rented devices are back; what was sold stays with the customer.
+  // The rented devices are collected, sold goods stay with the customer.
   expect([(await facts()).isReturned, ...store('H-1', 'M-1')]).toEqual([true, 9, 'H-1 1 매장', 'M-1 1 매장'])
   const again = (await facts()).partialReturns[0].num
   expect((await ask('POST /cancelPartialReturn', { returnNum: again })).status).toBe(409)
@@ -271,7 +271,7 @@ test('returned goods are in stock from their inspection on, and no product is re
   }
   expect(stock).toEqual([6, 6, 10, 10, 6])
 
-  // A return goes into the trash and comes back like the order that it is.
+  // A return can be deleted and restored like an order.
   await ask('POST /changeReturnOrderStatus', { return_order_id: row.return_order_id, return_status: 4 })
   await ask(`DELETE /order/${row.return_order_id}`)
   expect([store()[0], (await ask('GET /getReturnOrders')).data]).toEqual([6, []])
@@ -280,12 +280,12 @@ test('returned goods are in stock from their inspection on, and no product is re
   await ask(`PUT /orderRestore/${row.return_order_id}`)
   expect([store()[0], (await ask('GET /getReturnOrders')).data.length]).toEqual([10, 1])
 
-  // With its order in the trash nobody could open it.
+  // A return is hidden while its order is in the trash.
   await ask(`DELETE /order/${num}`)
   expect((await ask('GET /getReturnOrders')).data).toEqual([])
   await ask(`PUT /orderRestore/${num}`)
 
-  // What came back is not taken in once more with the rest of the order.
+  // Returned goods are not added to the stock again when the order is collected.
   await ask(`PUT /order/${num}`, { products: [stripLine(3)] })
   await ask('POST /registerReturn', {
     orderId: num,
@@ -299,7 +299,7 @@ test('returned goods are in stock from their inspection on, and no product is re
   await ask(`DELETE /order/${num}`)
 })
 
-test('a concentrator that its customer sends back is in the store, and nowhere else', async () => {
+test('a concentrator that the customer sends back is in the store and with nobody else', async () => {
   const num = await place('기기 반품', unitLine('H-1'))
   const request = { original_order_id: num, return_products: [{ id: units['H-1'], quantity: -1 }] }
   await ask('POST /registerReturnOrders', request)
@@ -316,7 +316,7 @@ test('a concentrator that its customer sends back is in the store, and nowhere e
   await ask(`DELETE /order/${num}`)
 })
 
-test('a repair shows its products with what they cost and what the stock has', async () => {
+test('a repair shows its products with prices and stock', async () => {
   const num = await place('수리', { ...stripLine(1), buyprice: 15_000 })
   server.as().records.change('stock_items', strips, { price3: 9000, location: '나-2' })
   const products = [{ id: strips, quantity: 1, as_reason: '불량' }]

@@ -1,9 +1,9 @@
 import { without, type Records, type Row } from '../engine'
 
-/** Stages in which a claim has not gone out yet, so that it may still change. */
+/** Stages before a claim is sent, in which it can still change. */
 const openStages = ['청구정보저장', '환자등록', '서류준비']
 
-/** On its way to the insurer: the record must stay as it was sent. */
+/** The insurer is processing the claim, so it must not change. */
 export const isUnderWay = ({ status }: Row) => !openStages.includes(status) && status !== '청구완료'
 
 const hasDocuments = (claim: Row) =>
@@ -11,15 +11,15 @@ const hasDocuments = (claim: Row) =>
     String(claim[name] ?? '').trim(),
   )
 
-/** The fields of one side of a claim for both devices, emptied. */
+/** Empty values for the fields of one device in a claim for both. */
 function emptied(claim: Row, side: 'home' | 'mobile'): Row {
   const names = Object.keys(claim).filter((name) => name.startsWith(`${side}_`) || name === `renewal_${side}`)
   return Object.fromEntries(names.map((name) => [name, name.startsWith('renewal') ? 0 : null]))
 }
 
 /**
- * Claims for the portable device go with it. One for both devices is narrowed to the home device and the portable half
- * becomes a record of its own, unless it is on its way to the insurer.
+ * Moves claims for the portable device to its new order. A claim for both devices is split in two, unless it is
+ * complete, in progress, or has documents.
  */
 export function splitClaims(
   records: Records,
@@ -63,7 +63,10 @@ const overlap = (one: Row, other: Row) =>
     )
   })
 
-/** Claims of the joined orders come along; of two for the same devices and days the one that got further stays. */
+/**
+ * Removes duplicate claims before two orders are merged: of two for the same devices and days, the one at the later
+ * stage stays.
+ */
 export function mergeClaims(
   records: Records,
   target: number,

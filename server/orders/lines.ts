@@ -2,7 +2,7 @@ import { refuse, type Records, type Row } from '../engine'
 import { barcodesOf, isOxygenLine, unitOf } from '../effects'
 import { summaryOf } from './summary'
 
-/** The number of an item of the own stock. Below lies the insured list, above lie the shops' catalogues. */
+/** The number of an own item, or null: lower numbers are insured products, higher ones shop items. */
 const ownItem = (id: unknown) => (Number(id) >= 1_000_000 && Number(id) < 10_000_000 ? Number(id) : null)
 
 const pick = (from: Row, ...names: string[]) =>
@@ -10,7 +10,7 @@ const pick = (from: Row, ...names: string[]) =>
 
 const names = ['name0', 'name1', 'name2', 'name3', 'name4', 'code', 'company']
 
-/** A concentrator of the stock is known by its number: whoever writes down another one takes that device instead. */
+/** Concentrators are identified by their number: if the line contains another one, it means that device. */
 function deviceOf(records: Records, id: number, sent: Row): Row | undefined {
   const own = records.get('stock_items', id)
   const [number, ...more] = barcodesOf({ options: sent.options, bcode: own?.bcode })
@@ -21,7 +21,7 @@ function deviceOf(records: Records, id: number, sent: Row): Row | undefined {
   return meant ?? own
 }
 
-/** What a line is of. It keeps the names of its item, which may change or go later. */
+/** The item fields of a line. They are copies, because the item may change or be deleted. */
 function itemOf(records: Records, sent: Row): Row {
   if (sent.isCatalogItem || sent.catalogNum) {
     const number = sent.catalogNum ?? sent.catalog_product_id ?? null
@@ -70,7 +70,7 @@ function itemOf(records: Records, sent: Row): Row {
   }
 }
 
-/** What the order says of the item: how many, for how much, which ones. */
+/** The fields of a line that the order decides: quantity, price, options. */
 function chosen(sent: Row): Row {
   return {
     ...pick(sent, 'buyprice', 'rentprice', 'price', 'options'),
@@ -97,8 +97,8 @@ const isSame = (one: Row, other: Row) =>
   String(one.options?.bcode ?? '') === String(other.options?.bcode ?? '')
 
 /**
- * Makes the order's lines those that were sent. A line that was there before stays the same line, with the names of
- * its item and the record of its collection, which no screen sends back.
+ * Replaces the lines of an order. Lines that existed before are only changed: they keep the names of their item and
+ * their collection, which screens don't send back.
  */
 export function writeLines(records: Records, order: number, sent: Row[]): void {
   const left = records.list('order_lines', { order_id: order })
@@ -125,12 +125,12 @@ export function writeLines(records: Records, order: number, sent: Row[]): void {
   summarize(records, order)
 }
 
-/** Brings what the order keeps of its lines up to date. */
+/** Updates the summary of the lines in the order. */
 export function summarize(records: Records, order: number): Row {
   return records.change('orders', order, summaryOf(records.list('order_lines', { order_id: order })))!
 }
 
-/** Lines as order screens read them: beside each own item stands what the stock knows of it now. */
+/** Lines with the current stock of their items. */
 export const readLines = (records: Records, where: Row): Row[] =>
   withStock(records, records.list('order_lines', where))
 

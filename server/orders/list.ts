@@ -15,7 +15,7 @@ const sortColumns: Row = {
   delivery: 'delivery_status',
 }
 
-/** The values of a condition; screens join several with commas. */
+/** The values of a filter. Screens join several with commas. */
 const choices = (value: unknown) =>
   String(value ?? '')
     .split(',')
@@ -29,13 +29,13 @@ function oneOf(value: unknown, read: (text: string) => unknown = String): unknow
 
 const within = (value: unknown) => (choices(value).length ? { contains: choices(value) } : undefined)
 
-/** Looks for a word in everything that lists show. Numbers are kept without hyphens, and people type them with. */
+/** Searches all texts that lists show. Numbers are stored without hyphens, but people type them. */
 export function searchFor(word: unknown): { text: string; in: string[] } {
   const text = String(word ?? '').trim()
   return { text: /^[\d\s-]+$/.test(text) ? text.replace(/[\s-]/g, '') : text, in: ['searched'] }
 }
 
-/** What only finding and sorting need. */
+/** Needed only to search and sort. */
 const inner = {
   searched: undefined,
   digits: undefined,
@@ -44,7 +44,7 @@ const inner = {
   period_end: undefined,
 }
 
-/** What the order list never reads. The facts behind a diabetes claim alone are as long as all the rest. */
+/** Not used by the order list. `diabetes_claim_info` alone is as long as all other fields. */
 const unread = {
   diabetes_claim_info: undefined,
   created_at: undefined,
@@ -53,11 +53,11 @@ const unread = {
   kind: undefined,
 }
 
-/** An order as lists show it. The record itself is changed: a copy of so wide a row costs as much as reading it. */
+/** Changes the record itself: copying such a wide row takes as long as reading it. */
 export const listed = (order: Row): Row =>
   Object.assign(order, { order_name: order.name, ...orderFlags(order), ...inner })
 
-/** How many rows a page has, and where it begins. */
+/** The size of a page and its first row. */
 export function pageOf(
   { contents_size, page }: Row,
   size = 10,
@@ -67,7 +67,7 @@ export function pageOf(
   return { limit, offset: (current - 1) * limit, page: current }
 }
 
-/** The orders of the range of days that is asked for. */
+/** Filter for the requested days. */
 export const inRange = (input: Row): Row => ({
   deleted_at: null,
   orderdate: {

@@ -20,7 +20,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-/** The same numbers in every run. */
+/** Random choices, the same in every run. */
 function chance(seed: number) {
   const next = () => (seed = (seed * 1_103_515_245 + 12_345) % 2 ** 31) / 2 ** 31
   const some = <One>(list: One[]) => list.filter(() => next() < 0.5)
@@ -33,7 +33,7 @@ const lineOf = (name: string, quantity: number) =>
     ? { id: items.strips, quantity }
     : { id: items[name], quantity: 1, selected_target: '대여', options: { bcode: [name] } }
 
-/** What staff may do with an order next, whether it is allowed or not. */
+/** Possible requests for an order, whether allowed or not. */
 function actions(num: number, { next, some, one }: ReturnType<typeof chance>): [on: string, fields: Row][] {
   const { records } = server.as()
   const lines = records.list('order_lines', { order_id: num })
@@ -70,7 +70,7 @@ function actions(num: number, { next, some, one }: ReturnType<typeof chance>): [
 }
 
 test(
-  'whatever is done with orders, every device is in one place and every piece comes back',
+  'after any sequence of requests, every device is in one place and no stock is lost',
   { timeout: 90_000 },
   async () => {
     const { records } = server.as()

@@ -8,7 +8,7 @@ export function findOrder({ records }: Pick<Scope, 'records'>, num: unknown): Ro
   return order && !order.deleted_at ? order : refuse(404, '주문을 찾을 수 없습니다.')
 }
 
-/** What only cancelling, collecting, deleting and converting may change, whatever a screen sends back. */
+/** Only cancelling, collecting, deleting and converting change these fields, although screens send them back. */
 const kept = [
   ...['id', 'num', 'order_id', 'rental_id', 'products'],
   ...['is_canceled', 'cancel_date', 'cancel_reason', 'cancel_manager', 'before_cancel', 'deleted_at'],
@@ -18,7 +18,7 @@ const kept = [
 function fieldsOf(sent: Row): Row {
   const { orderdate, comment, ...fields } = without(inSnakeCase(sent), ...kept)
   const day = plainDay(orderdate)
-  // The order detail sends the memo thread back as `comment`; the thread has paths of its own.
+  // The order detail sends the memo thread back as `comment`. Memos have their own paths.
   return {
     ...fields,
     ...(day ? { orderdate: day } : {}),
@@ -26,7 +26,7 @@ function fieldsOf(sent: Row): Row {
   }
 }
 
-/** Takes an order with its lines: stock and rented units leave the store. A shortage warns and refuses nothing. */
+/** Stores an order and takes its goods out of stock. If the stock is too low, it only warns. */
 export function placeOrder(
   scope: Scope,
   sent: Row,
@@ -54,7 +54,7 @@ export function changeOrder(scope: Scope, num: unknown, sent: Row, lines?: Row[]
   return settle({ reason: '주문 수정' })
 }
 
-/** Whoever is visited and pays less for electricity under an order is whom the order names by now. */
+/** Inspections, electricity discounts and care cards follow a correction of the patient. */
 function correctPatient({ records }: Scope, order: Row, { name, number }: Row): void {
   const lists = { inspection_targets: 'order_id', electric_discounts: 'order_id', care_cards: 'patient_id' }
   for (const [table, column] of Object.entries(lists)) {
@@ -65,7 +65,7 @@ function correctPatient({ records }: Scope, order: Row, { name, number }: Row): 
   }
 }
 
-/** The order stays and is marked; what it held comes back into the store. */
+/** Marks the order as cancelled and returns its goods to the store. */
 export function cancelOrder(scope: Scope, num: unknown, { day, reason, manager }: Row): void {
   const order = findOrder(scope, num)
   if (order.is_canceled) refuse(409, '이미 취소된 주문서입니다.')
@@ -98,7 +98,7 @@ export function revokeCancellation(scope: Scope, num: unknown): StockWarning[] {
   return settle({ reason: '주문 취소 철회' })
 }
 
-/** An order in the trash holds nothing: its goods are in the store and its units can be rented. */
+/** Moves an order to the trash and its goods to the store. */
 export function trashOrder(scope: Scope, num: unknown): void {
   const order = findOrder(scope, num)
   const settle = trackHoldings(scope, order.num)
@@ -118,7 +118,7 @@ export function restoreOrder(scope: Scope, num: unknown): StockWarning[] {
   return settle({ reason: '주문 복원' })
 }
 
-/** Everything that belongs to an order and to nothing else. */
+/** Tables whose records are deleted with their order. */
 const belongings = [
   ...['order_lines', 'order_payments', 'order_memos', 'order_feedbacks', 'partial_collections'],
   ...['rental_history', 'after_service_orders', 'claim_rejections', 'claim_suspensions', 'batteries'],

@@ -38,7 +38,7 @@ const claimsOf = (order_id: number) =>
     .records.list('oxygen_claims', { order_id })
     .map((claim) => `${claim.receipt_type} ${claim.status}`)
 
-test('the list finds, sorts and counts', async () => {
+test('the list filters, sorts and counts orders', async () => {
   const orders: [Row, Row?][] = [
     [{ name: '가람', orderdate: '2025-01-03', phone1: '01011112222', manager: '한지우', delivery_status: 1 }],
     [{ name: '나래', orderdate: '2025-01-01', rental_type: 'a', centername: '새솔의원', delivery_method: 2 }],
@@ -74,7 +74,7 @@ test('the list finds, sorts and counts', async () => {
   }
   const page = await ask('GET /orders', { ...january, contentsSize: 2 })
   expect([page.totalOrders, page.totalPages]).toEqual([3, 2])
-  // Beside what is found stands how many orders the range has.
+  // `status_cnt` is the number of all orders in the range.
   const found = await ask('GET /orders', { ...january, search: '검사지' })
   expect([found.totalOrders, found.status_cnt, (await ask('GET /orderStatusCounts')).status_cnt]).toEqual([
     1,
@@ -85,7 +85,7 @@ test('the list finds, sorts and counts', async () => {
   for (const num of nums.slice(0, 4)) await ask(`DELETE /order/${num}`)
 })
 
-test('an order that is sent again under its key stays the one that it is', async () => {
+test('an order that is sent twice with the same key is stored once', async () => {
   const order = { name: '한결', order_key: 'k-1', products: [{ id: items.strips, quantity: 1 }] }
   const first = await ask('POST /order', order)
   const again = await ask('POST /order', { ...order, name: '다른 이름' })
@@ -95,7 +95,7 @@ test('an order that is sent again under its key stays the one that it is', async
   await ask(`DELETE /order/${first.orderId}`)
 })
 
-test('an edited order keeps what its screen does not send back', async () => {
+test('an edited order keeps the fields that its screen does not send back', async () => {
   const { id: set } = server.as().records.add('product_sets', {
     name: '입원 세트',
     categories: [{ id: 1, category: '병원용품', name: '기저귀', quantity: 2, price: 5000 }],
@@ -147,7 +147,7 @@ test('the return of a shop’s item is found by its number, and registered once'
   expect([before, await known()]).toEqual([false, true])
 })
 
-test('what belongs to a set is returned and repaired once, each thing by itself', async () => {
+test('items of a set are returned and repaired separately, each one once', async () => {
   const set = { product_set_id: 7, isSetItem: true }
   const [diapers, gloves] = [
     { ...set, set_item_id: '1', name2: '기저귀' },
@@ -162,7 +162,7 @@ test('what belongs to a set is returned and repaired once, each thing by itself'
   expect([await repair(diapers), await repair(diapers), await repair(gloves)]).toEqual([200, 409, 200])
 })
 
-test('a collected line can be neither edited away nor brought back by an edit', async () => {
+test('an edit can neither remove nor restore a collected line', async () => {
   const num = place({ name: '회수 품목' }, unitLine('H-1'), unitLine('M-1'))
   await ask('POST /registerReturn', {
     orderId: num,
@@ -176,7 +176,7 @@ test('a collected line can be neither edited away nor brought back by an edit', 
   await ask(`DELETE /order/${num}`)
 })
 
-test('the portable unit moves into an order of its own and back, and the claims go along', async () => {
+test('the portable unit can move to a separate order and back, together with its claims', async () => {
   const { records, files } = server.as()
   const customer = { name: '김하늘', number: '520314-2000001', rental_type: 'o', address: '수원' }
   const num = place(customer, unitLine('H-1'), unitLine('M-1'))
@@ -214,7 +214,7 @@ test('the portable unit moves into an order of its own and back, and the claims 
   const last = await ask('POST /separateClaim', { oxygenDataId: claims[0].num, productIds })
   expect([last.status, last.message]).toEqual([400, '분리할 휴대용 품목이 없습니다.'])
 
-  // The same days claimed twice: of the two the one that got further stays.
+  // Of two claims for the same days, the one at the later stage stays.
   const { num: _, ...twin } = claims[1]
   records.add('oxygen_claims', { ...twin, order_id: orderId, status: '환자등록' })
   const stranger = place({ ...customer, number: '1' }, {})
@@ -231,7 +231,7 @@ test('the portable unit moves into an order of its own and back, and the claims 
   for (const order of [num, stranger]) await ask(`DELETE /order/${order}`)
 })
 
-test('a rental is taken out of the insurance and back into it', async () => {
+test('a rental can be changed from insured to private and back', async () => {
   const num = place({ name: '전환', rental_type: 'o' }, unitLine('H-1'))
   const facts = async () => {
     const { hasOxygenGenerator, hasRentalProduct } = await ask(`GET /orderType/${num}`)
@@ -247,7 +247,7 @@ test('a rental is taken out of the insurance and back into it', async () => {
   await ask(`DELETE /order/${num}`)
 })
 
-test('the memo thread shows its newest memo in the list', async () => {
+test('the list shows the newest memo', async () => {
   const num = place({ name: '메모' })
   const comment = async () => (await ask(`GET /orderDetail/${num}`)).order.comment
   const { data } = await ask(`POST /comment/${num}`, { text: '하나' })
@@ -257,7 +257,7 @@ test('the memo thread shows its newest memo in the list', async () => {
   expect(await comment()).toBe('하나')
 })
 
-test('a maker sees the orders of all companies that hold its goods, and marks only its own as paid', async () => {
+test('a manufacturer sees the orders of all companies for its goods, and marks only its own as paid', async () => {
   const scope = server.as()
   const bed = scope.records.add('stock_items', { name3: '전동침대', company: '다온침대', quantity: 5 }).num
   const line = { id: bed, quantity: 2, buyprice: 500_000 }
@@ -276,11 +276,11 @@ test('a maker sees the orders of all companies that hold its goods, and marks on
   expect([(await mark('admin2')).status, (await mark('maker')).status]).toEqual([404, 200])
   expect((await orders('maker')).orders[0].deposit_done).toBe(1)
 
-  // What is sold today stands there whatever days are listed.
+  // The amount of today does not depend on the listed days.
   const earlier = await orders('maker', { startDate: '2020-01-01', endDate: '2020-01-31' })
   expect(earlier).toMatchObject({ orders: [], summary: { wait: 0, totalAmount: 0, todayAmount: 1_000_000 } })
 
-  // Sharing with the operator opens its own records, not those of all others.
+  // Guests of the operator see its own records, not those of all companies.
   scope.allRecords.add('company_shares', { requester: 43, target: 32, status: 'approved' })
   const guest = (await server.ask('POST /switchCompany', { targetCompanyKey: 32 }, 'staff')).body.token
   expect((await orders(guest)).orders).toEqual([])

@@ -7,7 +7,7 @@ import { eraseRequest, setTrashed, trashedRequests } from './returns-and-repairs
 
 function place(call: Call): Reply {
   const { products, ...fields } = writableFields(call, 'orders')
-  // Sent again because the first answer was lost.
+  // The request is repeated after a lost response.
   const existing =
     fields.order_key && call.records.first('orders', { order_key: fields.order_key, deleted_at: null })
   if (existing) return unwrapped({ orderId: existing.num, existing: true })
@@ -26,7 +26,7 @@ function detail(call: Call): Reply {
   return unwrapped({ order: listed(order), products: readLines(call.records, { order_id: order.num }) })
 }
 
-/** The orders of a bulk run with their lines, in two queries however many they are. */
+/** Orders of a bulk operation with their lines, always in two queries. */
 function batch({ records, input }: Call): Row {
   const num: unknown[] = (input.order_ids ?? []).slice(0, 100)
   const lines = readLines(records, { order_id: num })

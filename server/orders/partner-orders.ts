@@ -4,7 +4,7 @@ import { pageOf } from './list'
 
 const isGuest = ({ superadmin, home }: User, company: number) => !superadmin && home !== company
 
-/** Makers with accounts of their own. The operator sees all of them, a maker itself, and guests of a maker none. */
+/** Manufacturers with accounts. The operator sees all, a manufacturer only itself, and its guests none. */
 function offices(call: Call): Row[] {
   return call.allRecords
     .query(
@@ -20,7 +20,7 @@ function offices(call: Call): Row[] {
 const namesOf = ({ allRecords }: Call, office?: Row): string[] =>
   office ? knownNames(allRecords.get('companies', office.companykey)!) : []
 
-/** The office whose orders are asked for; nothing when the session may see none. */
+/** The requested office; undefined if the user may see none. */
 function officeOf(call: Call): Row | undefined {
   const open = offices(call)
   const wanted = Number(call.input.manufacturer_companykey)
@@ -28,7 +28,10 @@ function officeOf(call: Call): Row | undefined {
   return open.find(({ companykey }) => companykey === wanted) ?? refuse(403, '볼 수 없는 사업소입니다.')
 }
 
-/** Orders of all companies that go out through the logistics service and hold something of the maker, by its names (?1). */
+/**
+ * Orders of all companies that the logistics service delivers and that contain goods of the manufacturer, found by its
+ * names (?1).
+ */
 const partnerOrders = `
   select orders.num, orders.orderdate, orders.name, orders.name as order_name, orders.phone1, orders.address,
     json_extract(orders.rest, '$.addressdetail') as addressdetail, orders.logistics_order_number,
@@ -40,13 +43,13 @@ const partnerOrders = `
   where line.company in (select value from json_each(?1)) and orders.deleted_at is null and orders.delivery_method = 3
   group by orders.num`
 
-/** Telephone numbers are found however they are written. */
+/** Phone numbers are found with and without hyphens. */
 const found = `from (${partnerOrders})
   where instr(lower(replace(concat_ws(' ', name, phone1, logistics_order_number), '-', '')), lower(replace(?2, '-', ''))) > 0
     and (?3 = 0 or delivery_status = ?3)`
 const inSpan = 'orderdate between ?4 and ?5'
 
-/** Today, this week and the chosen month have their own days, whatever span is listed. */
+/** The amounts of today, this week and the month do not depend on the listed days. */
 const sums = `count(*) filter (where ${inSpan}) as totalItems,
   count(*) filter (where ${inSpan} and delivery_status = 2) as wait,
   count(*) filter (where ${inSpan} and delivery_status = 5) as shipping,
@@ -83,7 +86,7 @@ function list(call: Call): Row {
   return { data: { orders, pagination: { totalItems, totalPages }, summary } }
 }
 
-/** The mark belongs to the maker's lines: another maker of the same order has its own. */
+/** Marks only the manufacturer's own lines: an order may contain goods of several. */
 function markDeposit(call: Call): Row {
   const { input, allRecords } = call
   const company = namesOf(call, officeOf(call))

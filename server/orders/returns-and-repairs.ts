@@ -4,19 +4,16 @@ import { withStock } from './lines'
 import { findOrder } from './order'
 import { lineName } from './summary'
 
-/**
- * Goods that a customer sends back and devices that come in for repair are two kinds of one thing: a request about some
- * lines of an order, which goes through steps.
- */
+/** Returns and repairs are both requests for some lines of an order, which go through several steps. */
 interface Kind {
   table: 'sale_returns' | 'after_service_orders'
   key: string
   order: string
   day: string
   status: string
-  /** What the trash calls it. */
+  /** Name in the trash. */
   name: string
-  /** Whether an earlier request keeps the same product from being asked for again. */
+  /** Whether a request prevents another one for the same product. */
   blocks: (request: Row) => boolean
 }
 
@@ -41,7 +38,7 @@ const repairs: Kind = {
   blocks: ({ as_status }) => as_status < 4,
 }
 
-/** The requests of a range of days, newest first, with what lists show of the order that they are about. */
+/** Requests of a period, newest first, with fields of their order. */
 function find({ records, input }: Call, kind: Kind, isTrashed = false): Row[] {
   const from = plainDay(input.start_date) ?? '0000'
   const to = plainDay(input.end_date) ?? '9999'
@@ -77,7 +74,7 @@ function list(call: Call, kind: Kind, search: unknown): Row {
 
 const isNumber = (line: Row, number: unknown) => !!number && String(itemNumber(line)) === String(number)
 
-/** What belongs to a set has neither number nor code of its own. */
+/** Items of a set have neither number nor code. */
 function isSameItem(one: Row, other: Row): boolean {
   if (itemNumber(one) || itemNumber(other)) return isNumber(one, itemNumber(other))
   const names = ({ code, product_set_id, set_item_id, ...line }: Row) =>
@@ -85,13 +82,13 @@ function isSameItem(one: Row, other: Row): boolean {
   return names(one) === names(other)
 }
 
-/** What a line says of its item, whatever the form says. */
+/** Fields that come from the order line, whatever the form sends. */
 const ITEM_FACTS =
   'b_product_id product_id catalog_product_id icode name name0 name1 name2 name3 name4 company target'.split(
     ' ',
   )
 
-/** The wanted products as the order's lines name them, with what the form adds. */
+/** Adds the fields of the order lines to the requested products. */
 function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
   const lines = records.list('order_lines', { order_id: order.num })
   return wanted.map(({ id, ...product }) => {
@@ -109,7 +106,7 @@ function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
   })
 }
 
-/** Names of the wanted products that a request of the order holds already. */
+/** Names of the products for which a request exists. */
 function alreadyAsked({ records }: Call, kind: Kind, order: Row, wanted: Row[]): string[] {
   const asked = records
     .list(kind.table, { [kind.order]: order.num, deleted_at: null })
@@ -139,7 +136,7 @@ function registerReturn(call: Call): Row {
   const { original_order_id, return_date, return_type, return_request_note, return_products } = call.input
   const order = call.records.get('orders', original_order_id)
   if (!order || order.deleted_at) refuse(404, '원본 주문서를 찾을 수 없습니다.')
-  // What comes back is counted below zero, however it was sent.
+  // Returned quantities are stored as negative numbers.
   const products = (return_products as Row[]).map((product) => ({
     ...product,
     quantity: -Math.abs(Number(product.quantity) || 1),
@@ -162,7 +159,7 @@ function registerRepair(call: Call): Row {
   return { message: 'A/S가 접수되었습니다.' }
 }
 
-/** A step further or back, or (`change` removes the request) its end. Returned goods move stock with it. */
+/** Changes or deletes a request. The stock follows if goods were returned. */
 function proceed(call: Call, kind: Kind, number: unknown, change: (request: Row) => void): void {
   const request = call.records.get(kind.table, number)
   if (!request) refuse(404, '접수 내역을 찾을 수 없습니다.')
@@ -171,7 +168,7 @@ function proceed(call: Call, kind: Kind, number: unknown, change: (request: Row)
   settle({ reason: '반품', out: '재개', back: '회수' })
 }
 
-/** Requests share their numbers with the orders, and the trash. These answer false for the number of an order. */
+/** Orders, returns and repairs have common numbers and a common trash. The next functions return false for an order. */
 const kindOf = ({ records }: Call, num: unknown) =>
   [returns, repairs].find(({ table }) => records.get(table, num))
 

@@ -4,7 +4,7 @@ import { isUnderWay, mergeClaims, splitClaims } from './joined-claims'
 import { summarize } from './lines'
 import { findOrder } from './order'
 
-/** Moves the portable concentrators of an order into one of their own, with the same customer and papers. */
+/** Moves the portable concentrators to a new order with the same customer and documents. */
 function split(call: Call): Row {
   const { records, files, input } = call
   const claim = records.get('oxygen_claims', input.oxygen_data_id)
@@ -47,7 +47,7 @@ function split(call: Call): Row {
   }
 }
 
-/** Every record that names an order by `order_id` names the other one from now on. */
+/** Moves all records of an order to another one. */
 function repoint(records: Records, from: number, to: number): void {
   for (const [name, table] of Object.entries(records.tables)) {
     if (!table.columns?.order_id) continue
@@ -63,7 +63,7 @@ function repoint(records: Records, from: number, to: number): void {
   }
 }
 
-/** Joins orders of one customer into the one that stays. */
+/** Merges orders of one customer into the target. */
 function merge(call: Call): Row {
   const { records, files, input } = call
   const target = findOrder(call, input.target_order_id)
@@ -105,7 +105,7 @@ function merge(call: Call): Row {
   }
 }
 
-/** Rental with or without the insurer: the same goods, another kind of order. */
+/** Changes an insured rental to a private one, or back. */
 const convert =
   (from: 'oxygen' | 'rental', fields: Row) =>
   (call: Call): Row => {

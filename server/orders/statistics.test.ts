@@ -7,7 +7,7 @@ let server: TestServer
 beforeAll(async () => void (server = await startForTest()))
 afterAll(() => server.close())
 
-test('what was earned and what came in agree on every chart, also after extensions and cancellations', async () => {
+test('revenue and payments agree on every chart, also after extensions and cancellations', async () => {
   const ask = async (on: string, fields: Row = {}) => (await server.ask(on, fields, 'admin')).body
   const today = dayText()
   const place = (price: number, fields: Row = {}, line: Row = {}) => {
@@ -49,7 +49,7 @@ test('what was earned and what came in agree on every chart, also after extensio
   expect(data.topProducts).toContainEqual({ product_name: '의자', total_quantity: 1 })
 })
 
-test('namesakes without a number are several customers', async () => {
+test('namesakes without a number are distinguished by phone', async () => {
   const order = (fields: Row) => placeOrder(server.as(), { name: '다온', orderdate: dayText(), ...fields })
   for (const phone1 of ['01011112222', '01011112222', '01033334444', '', '']) order({ phone1 })
   const { data } = (await server.ask('GET /statistics/dashboard', {}, 'admin')).body

@@ -4,7 +4,7 @@ import { lineName } from './summary'
 
 /** Orders that count: neither cancelled nor in the trash. */
 const valid = `orders.deleted_at is null and orders.is_canceled = 0`
-/** Those of the days that were asked for. */
+/** Valid orders of the requested days. */
 const counted = `${valid} and orders.orderdate between ?1 and ?2`
 
 const isPaid = `payment_status in ('납부', '입금', '완료')`
@@ -19,10 +19,7 @@ const extensionPaid = `(select max(extension.${isPaid}) from rental_history exte
     and extension.rest ->> '$.payment_type' = '가상계좌' and extension.payment_amount = entry.payment_amount
     and abs(julianday(extension.created_at) - julianday(entry.created_at)) <= 7)`
 
-/**
- * What was earned, by orders and by rentals that were extended (the rent of their first month is part of the order), and
- * what came in for them.
- */
+/** Revenue of orders and extended rentals, and the payments for them. The first month's rent is part of the order. */
 const money = `select orderdate as day, centername, 1 as orders, total_amount as billed, 0 as collected
   from orders where ${valid}
   union all select substr(entry.created_at, 1, 10), centername, 0,
@@ -37,15 +34,15 @@ function range({ input }: Call): string[] {
   return [input.start_date || `${year}-01-01`, input.end_date || `${year}-12-31`]
 }
 
-/** The week of 1 January is the first one. Where it does not begin with a Monday, SQLite calls it 0. */
+/** The week of 1 January is week 1. SQLite calls it 0 unless it begins with a Monday. */
 const week = `strftime('%W', day) + (strftime('%W', substr(day, 1, 4) || '-01-01') = '00')`
 
-/** Which days count: those that were asked for, and today. */
+/** The requested days, and today. */
 const inDays = `(day between ?1 and ?2 or day = ?3)`
-/** The fields of a day that periods are named by. */
+/** Fields for the labels of periods. */
 const dayFields = `day, cast(substr(day, 6, 2) as integer) as month, ${week} as week, centername as company_name`
 
-/** Goods that were sent back, on the day of their order: quantities and amounts below zero. */
+/** Returned goods on the day of their order, with negative quantities and amounts. */
 const readReturned = (call: Call, days: string[]): Row[] =>
   call.records
     .query(
@@ -63,7 +60,7 @@ const readReturned = (call: Call, days: string[]): Row[] =>
       }),
     )
 
-/** The sums of each day and partner: of the days that were asked for, and of today. */
+/** Sums by day and partner, for the requested days and for today. */
 function readMoney(call: Call): { asked: Row[]; today: Row[] } {
   const [start, end] = range(call)
   const today = dayText()
@@ -82,7 +79,7 @@ function readMoney(call: Call): { asked: Row[]; today: Row[] } {
   }
 }
 
-/** All rows with the same label as one: the first, with the sums of the named fields. */
+/** Merges rows with the same label: the first row, with the sums of `fields`. */
 function sumUp(rows: Row[], labelOf: (row: Row) => string, ...fields: string[]): Row[] {
   const sums = new Map<string, Row>()
   for (const row of rows) {
@@ -109,7 +106,7 @@ const periods: Record<string, (sum: Row) => string> = {
   yearly: ({ day }) => `${day.slice(0, 4)}년`,
 }
 
-/** Without the days on which money came in and none was earned. */
+/** Excludes days with payments but no revenue. */
 const earned = (sums: Row[]) => sums.filter(({ total_count, total_amount }) => total_count || total_amount)
 
 const revenueTrend = ({ input }: Call, asked: Row[]): Row[] =>
@@ -135,7 +132,7 @@ function repeatCustomers(call: Call, keyword = ''): Row[] {
   )
 }
 
-/** What was ordered of each product, without sold goods that came back. */
+/** Ordered goods by product, without returned ones. */
 function readProducts(call: Call): Row[] {
   const [start, end] = range(call)
   return call.records

@@ -32,7 +32,7 @@ const shopItem = {
   quantity: 3,
 }
 
-test('lists hold an entry for every line, in their order', () => {
+test('lists contain an entry for every line, in the same order', () => {
   expect(summaryOf([device, chair, shopItem])).toMatchObject({
     product_names: '발생기  5L,휠체어,거즈',
     b_name1: '산소발생기,,',

@@ -4,11 +4,11 @@ import { isRentalLine, lineKinds } from '../effects/order-kind'
 
 const isOwn = (line: Row) => Boolean(line.b_product_id)
 
-/** The name under which lists show a line. */
+/** The name of a line in lists. */
 export const lineName = (line: Row): string =>
   String((isOwn(line) && line.name3) || line.catalogName || line.name2 || line.name3 || line.name || '')
 
-/** What a line is worth: a device earned its rent though it was collected, sold goods that came back earned nothing. */
+/** The revenue of a line. Collected devices still count with their rent, returned goods don't count. */
 export const lineAmount = (line: Row) =>
   isRentalLine(line)
     ? (Number(line.rentprice) || 0) * Math.abs(line.quantity)
@@ -17,15 +17,15 @@ export const lineAmount = (line: Row) =>
 const distinct = (values: unknown) =>
   [...new Set([values ?? []].flat().map((value) => String(value ?? '').trim()))].filter(Boolean).join('/')
 
-/** One entry for each line, commas between them; empty when no line has anything to say. */
+/** One entry for each line, separated by commas; "" if all are empty. */
 function commaList(lines: Row[], entryOf: (line: Row) => unknown): string {
   const entries = lines.map((line) => String(entryOf(line) ?? '').replaceAll(',', ' '))
   return entries.some(Boolean) ? entries.join(',') : ''
 }
 
 /**
- * What lists show of an order's lines. The order keeps it, so that lists are found, sorted and counted in one table;
- * `writeLines` and `summarize` bring it up to date.
+ * Summary of the lines, stored in the order, so that lists query only one table. `writeLines` and `summarize` update
+ * it.
  */
 export function summaryOf(lines: Row[]): Row {
   const own = (name: string) => commaList(lines, (line) => (isOwn(line) ? line[name] : ''))
@@ -51,7 +51,7 @@ export function summaryOf(lines: Row[]): Row {
     note: commaList(lines, (line) => distinct(line.options?.note)),
     item_quantities: lines.map((line) => line.quantity).join(','),
     quantity: lines[0]?.quantity ?? 0,
-    // Below zero once everything came back.
+    // Negative once everything is collected.
     total_quantity: returned && !held ? -returned : held + returned,
     returned_quantity: held ? returned : 0,
     total_amount: sum(lineAmount),

@@ -3,8 +3,8 @@ import { orderFlags, orderKind } from '../effects/order-kind'
 import { lineAmount, lineName } from './summary'
 
 /**
- * The days that the rental list goes by: the period that runs, of a diabetes order that of its prescription. A claim
- * for an assistive device has one day.
+ * Period for the rental list: that of the rental, or of the prescription of a diabetes order. Orders of assistive
+ * devices have one day.
  */
 function periodOf(order: Row): Row {
   const { hasRentalProduct, hasOxygenGenerator } = orderFlags(order)
@@ -17,16 +17,16 @@ function periodOf(order: Row): Row {
   return { period_start: start ?? first, period_end: end ?? '9999-12-31' }
 }
 
-/** Where the search word of the lists may occur. */
+/** All texts that the search of lists covers. */
 const searched = ({ name, number, phone1, phone2, centername, manager, product_names, bcode }: Row) =>
   [name, digitsOf(number), phone1, phone2, centername, manager, product_names, bcode].join('\n')
 
 export const orderTables: Tables = {
   /**
-   * Orders hold their customer by value. `rental_type` is "", "o" (oxygen), "d" (diabetes) or "a" (assistive devices);
-   * `delivery_status` 1 delivered, 2 waiting, 3 being collected, 4 collected, 5 on its way, 6 cancelled;
-   * `rental_status` 0 rented, 2 stopped or collected, 3 cancelled. An order with `deleted_at` lies in the trash, one
-   * with `return_date` is collected as a whole. What lists show of the lines is kept here too: see `summaryOf`.
+   * Orders contain the fields of their customer. `rental_type` is "", "o" (oxygen), "d" (diabetes) or "a" (assistive
+   * devices); `delivery_status` 1 delivered, 2 waiting, 3 being collected, 4 collected, 5 in delivery, 6 cancelled;
+   * `rental_status` 0 rented, 2 stopped or collected, 3 cancelled. Orders with `deleted_at` are in the trash, those
+   * with `return_date` are collected as a whole. For the summary of their lines see `summaryOf`.
    */
   orders: {
     key: 'num',
@@ -71,7 +71,7 @@ export const orderTables: Tables = {
       'companykey, digits',
       'companykey, name',
       'companykey, order_key',
-      // What statistics add up: read from here alone.
+      // Covers the queries of the statistics.
       'companykey, deleted_at, orderdate, is_canceled, centername, name, digits, phone1, total_amount',
       'companykey, deleted_at, rental_status, rental_id',
     ],
@@ -98,9 +98,9 @@ export const orderTables: Tables = {
     },
   },
   /**
-   * A line names its item by `b_product_id` (own stock), `product_id` (insured list), `catalogNum` (shop catalogue) or
-   * `product_set_id`. The quantity of a collected line is below zero; `collection` names its entry among the partial
-   * collections.
+   * A line refers to its item by `b_product_id` (own stock), `product_id` (insured list), `catalogNum` (shop catalogue)
+   * or `product_set_id`. Collected lines have a negative quantity and refer to their partial collection by
+   * `collection`.
    */
   order_lines: {
     columns: {
@@ -128,7 +128,7 @@ export const orderTables: Tables = {
     names: 'camel',
     defaults: { read_status: 0 },
   },
-  /** Goods that a customer sends back. The record is the order that holds them. */
+  /** Goods that a customer sends back. Screens treat a return as an order with its own number. */
   sale_returns: {
     key: 'return_id',
     sequence: 'orders',
@@ -158,6 +158,6 @@ export const orderTables: Tables = {
     defaults: { as_status: 0 },
     derived: (row) => ({ as_order_id: row.as_id }),
   },
-  /** Devices that were collected one by one from an order that goes on. */
+  /** Devices that were collected while their order continues. */
   partial_collections: { key: 'num', columns: { order_id: 'orders' }, indexes: ['order_id'] },
 }
