@@ -10,7 +10,7 @@ import {
   type Row,
 } from '../engine'
 import { addHistory, barcodesOf, isOxygenLine, isRentalLine, unitOf } from '../effects'
-import { collect, noteRental } from '../orders/collection'
+import { addRentalHistory, collect } from '../orders/collection'
 import { pageOf, searchFor } from '../orders/list'
 import { changeOrder, findOrder } from '../orders/order'
 
@@ -87,7 +87,7 @@ function extend(call: Call): Row {
   const rental_end = monthsLater(end, months)
   changeOrder(call, order.num, { rental_end })
   const memo = `대여 종료일이 ${months}개월 연장되어 ${rental_end}로 변경되었습니다.`
-  noteRental(call, order, '연장', memo)
+  addRentalHistory(call, order, '연장', memo)
   return { message: '대여가 연장되었습니다.', data: { rental_end } }
 }
 
@@ -105,7 +105,7 @@ function setRentalStatus(call: Call, order: Row, rental_status: 0 | 2): void {
   call.records.change('orders', order.num, { rental_status })
   const about = { customer: order.name, rental: order.rental_id }
   for (const number of unitsOf(call, order)) addHistory(call, number, rental_status ? '중지' : '재개', about)
-  noteRental(call, order, rental_status ? '중지' : '중지취소', '')
+  addRentalHistory(call, order, rental_status ? '중지' : '중지취소', '')
 }
 
 /** With a return date, the rental ends and all rented goods are collected. Without one, it pauses. */

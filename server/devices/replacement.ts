@@ -1,6 +1,6 @@
 import { refuse, Refusal, type Call, type Records, type Route, type Row, type Scope } from '../engine'
 import { barcodesOf, isRented, rentedSentence, trackHoldings, unitOf } from '../effects'
-import { noteRental } from '../orders/collection'
+import { addRentalHistory } from '../orders/collection'
 import { summarize } from '../orders/lines'
 import { findOrder } from '../orders/order'
 import { unitKind } from './units'
@@ -74,7 +74,7 @@ function replace(scope: Scope, order: Row, from: string, to: string, reason: str
   summarize(records, order.num)
   const swap = `${from} → ${to} (${reason || '교체'})`
   settle({ reason: '산소발생기 교체', out: '교체', back: '교체', notes: swap })
-  noteRental(scope, order, '기타', `산소발생기 교체: ${swap}`)
+  addRentalHistory(scope, order, '기타', `산소발생기 교체: ${swap}`)
 }
 
 function replaceOne(call: Call): Row {

@@ -5,7 +5,13 @@ import { findOrder } from './order'
 import { lineName } from './summary'
 
 /** Adds an entry to the history that the rental detail shows. */
-export function noteRental({ records }: Scope, order: Row, type: string, memo: string, day?: string): void {
+export function addRentalHistory(
+  { records }: Scope,
+  order: Row,
+  type: string,
+  memo: string,
+  day?: string,
+): void {
   records.add('rental_history', {
     order_id: order.num,
     rental_id: order.rental_id,
@@ -18,13 +24,7 @@ export function noteRental({ records }: Scope, order: Row, type: string, memo: s
 const kindOf = (line: Row) => [line.name2, line.name].find((name) => /^(가정용|휴대용)$/.test(name)) ?? ''
 
 /** Every collected unit needs an inspection. */
-function awaitInspection(
-  { records }: Scope,
-  order: Row,
-  lines: Row[],
-  day: string,
-  collection: number,
-): void {
+function addInspections({ records }: Scope, order: Row, lines: Row[], day: string, collection: number): void {
   for (const number of lines.filter(isOxygenLine).flatMap(barcodesOf)) {
     const unit = unitOf(records, number)
     if (!unit) continue
@@ -79,16 +79,16 @@ export function collect(scope: Scope, order: Row, lines: Row[], about: Collectio
         })
     const collection = entry?.num ?? 0
     records.change('order_lines', line.id, { quantity: -line.quantity, collection })
-    awaitInspection(scope, order, [line], day, collection)
+    addInspections(scope, order, [line], day, collection)
   }
   if (isWhole) records.change('orders', order.num, { ...facts, delivery_status: 4, rental_status: 2 })
   summarize(records, order.num)
   settle({ reason: '회수', back: '회수', notes: facts.return_reason, day })
   const names = isWhole ? '' : ` (부분 회수: ${lines.map(lineName).join(', ')})`
-  noteRental(scope, order, '회수', `${facts.return_reason}${names}`, day)
+  addRentalHistory(scope, order, '회수', `${facts.return_reason}${names}`, day)
 }
 
-function giveBack(scope: Scope, order: Row, collection: number, type: string): void {
+function undoCollection(scope: Scope, order: Row, collection: number, type: string): void {
   const { records } = scope
   // A cancelled order must not hold devices again.
   if (order.is_canceled) refuse(409, '취소된 주문서입니다. 주문서 취소를 먼저 철회해주세요.')
@@ -99,7 +99,7 @@ function giveBack(scope: Scope, order: Row, collection: number, type: string): v
   }
   summarize(records, order.num)
   settle({ reason: '회수 취소', out: '재개' })
-  noteRental(scope, order, type, '')
+  addRentalHistory(scope, order, type, '')
 }
 
 function undoWhole(scope: Scope, num: unknown): void {
@@ -108,7 +108,7 @@ function undoWhole(scope: Scope, num: unknown): void {
   if (!order.return_date) refuse(400, '회수등록된 주문서가 아닙니다.')
   const open = { return_date: null, return_reason: null, return_manager: null }
   records.change('orders', order.num, { ...open, delivery_status: 2, rental_status: 0 })
-  giveBack(scope, order, 0, '회수취소')
+  undoCollection(scope, order, 0, '회수취소')
   // Completed inspections stay.
   records.remove('retrieval_inspections', { order_id: order.num, collection: 0, inspection_date: null })
 }
@@ -119,7 +119,7 @@ function undoPartial(scope: Scope, num: unknown): void {
   if (!entry) refuse(404, '부분 회수 기록을 찾을 수 없습니다.')
   const order = findOrder(scope, entry.order_id)
   if (order.return_date) refuse(409, '주문서 전체 회수를 먼저 취소하세요.')
-  giveBack(scope, order, entry.num, '부분회수취소')
+  undoCollection(scope, order, entry.num, '부분회수취소')
   records.remove('partial_collections', { num: entry.num })
   records.remove('retrieval_inspections', { order_id: order.num, collection: entry.num })
 }

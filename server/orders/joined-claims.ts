@@ -4,7 +4,7 @@ import { without, type Records, type Row } from '../engine'
 const openStages = ['청구정보저장', '환자등록', '서류준비']
 
 /** The insurer is processing the claim, so it must not change. */
-export const isUnderWay = ({ status }: Row) => !openStages.includes(status) && status !== '청구완료'
+export const isInProgress = ({ status }: Row) => !openStages.includes(status) && status !== '청구완료'
 
 const hasDocuments = (claim: Row) =>
   ['tax_invoice', 'tax_invoice2', 'cash_receipt', 'cash_receipt2'].some((name) =>
@@ -12,7 +12,7 @@ const hasDocuments = (claim: Row) =>
   )
 
 /** Empty values for the fields of one device in a claim for both. */
-function emptied(claim: Row, side: 'home' | 'mobile'): Row {
+function emptyFields(claim: Row, side: 'home' | 'mobile'): Row {
   const names = Object.keys(claim).filter((name) => name.startsWith(`${side}_`) || name === `renewal_${side}`)
   return Object.fromEntries(names.map((name) => [name, name.startsWith('renewal') ? 0 : null]))
 }
@@ -30,17 +30,17 @@ export function splitClaims(
   for (const claim of records.list('oxygen_claims', { order_id: from })) {
     if (claim.receipt_type === '휴대용') records.change('oxygen_claims', claim.num, { order_id: to })
     if (claim.receipt_type !== '동시접수' || claim.status === '청구완료') continue
-    if (isUnderWay(claim) || hasDocuments(claim)) {
+    if (isInProgress(claim) || hasDocuments(claim)) {
       counts.pending++
       continue
     }
     const portable = records.add('oxygen_claims', {
       ...without(claim, 'num', 'created_at', 'updated_at'),
-      ...emptied(claim, 'home'),
+      ...emptyFields(claim, 'home'),
       order_id: to,
       receipt_type: '휴대용',
     })
-    records.change('oxygen_claims', claim.num, { ...emptied(claim, 'mobile'), receipt_type: '가정용' })
+    records.change('oxygen_claims', claim.num, { ...emptyFields(claim, 'mobile'), receipt_type: '가정용' })
     for (const group of records.list('claim_groups', { oxygen_data_id: claim.num })) {
       records.add('claim_groups', { ...without(group, 'group_id'), oxygen_data_id: portable.num })
     }

@@ -71,7 +71,7 @@ function itemOf(records: Records, sent: Row): Row {
 }
 
 /** The fields of a line that the order decides: quantity, price, options. */
-function chosen(sent: Row): Row {
+function orderFields(sent: Row): Row {
   return {
     ...pick(sent, 'buyprice', 'rentprice', 'price', 'options'),
     quantity: sent.quantity === undefined ? 1 : Number(sent.quantity) || 0,
@@ -102,7 +102,7 @@ const isSame = (one: Row, other: Row) =>
  */
 export function writeLines(records: Records, order: number, sent: Row[]): void {
   const left = records.list('order_lines', { order_id: order })
-  const lines = sent.map((line) => ({ ...itemOf(records, line), ...chosen(line) }) as Row)
+  const lines = sent.map((line) => ({ ...itemOf(records, line), ...orderFields(line) }) as Row)
   const devices = lines.filter((line) => line.quantity > 0 && isOxygenLine(line)).flatMap(barcodesOf)
   const twice = devices.find((number, at) => devices.indexOf(number) < at && unitOf(records, number))
   if (twice) refuse(409, `이미 주문에 있는 산소발생기입니다. (${twice})`)
@@ -120,7 +120,8 @@ export function writeLines(records: Records, order: number, sent: Row[]): void {
   for (const line of lines) {
     const before = known.get(line)
     if (!before) records.add('order_lines', { ...line, order_id: order })
-    else records.change('order_lines', before.id, { ...chosen(line), catalog_option: line.catalog_option })
+    else
+      records.change('order_lines', before.id, { ...orderFields(line), catalog_option: line.catalog_option })
   }
   summarize(records, order)
 }

@@ -36,7 +36,7 @@ export function searchFor(word: unknown): { text: string; in: string[] } {
 }
 
 /** Needed only to search and sort. */
-const inner = {
+const searchOnly = {
   searched: undefined,
   digits: undefined,
   line_kinds: undefined,
@@ -45,7 +45,7 @@ const inner = {
 }
 
 /** Not used by the order list. `diabetes_claim_info` alone is as long as all other fields. */
-const unread = {
+const unused = {
   diabetes_claim_info: undefined,
   created_at: undefined,
   updated_at: undefined,
@@ -55,7 +55,7 @@ const unread = {
 
 /** Changes the record itself: copying such a wide row takes as long as reading it. */
 export const listed = (order: Row): Row =>
-  Object.assign(order, { order_name: order.name, ...orderFlags(order), ...inner })
+  Object.assign(order, { order_name: order.name, ...orderFlags(order), ...searchOnly })
 
 /** The size of a page and its first row. */
 export function pageOf(
@@ -100,7 +100,7 @@ export function listOrders({ records, input }: Call): Reply {
     offset,
   })
   return unwrapped({
-    orders: orders.map((order) => Object.assign(listed(order), unread)),
+    orders: orders.map((order) => Object.assign(listed(order), unused)),
     currentPage: page,
     totalPages: Math.max(1, Math.ceil(total / limit)),
     totalOrders: total,

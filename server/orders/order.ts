@@ -9,14 +9,14 @@ export function findOrder({ records }: Pick<Scope, 'records'>, num: unknown): Ro
 }
 
 /** Only cancelling, collecting, deleting and converting change these fields, although screens send them back. */
-const kept = [
+const protectedFields = [
   ...['id', 'num', 'order_id', 'rental_id', 'products'],
   ...['is_canceled', 'cancel_date', 'cancel_reason', 'cancel_manager', 'before_cancel', 'deleted_at'],
   ...['return_date', 'return_reason', 'return_manager', 'private_rental', 'line_kinds', 'total_amount'],
 ]
 
 function fieldsOf(sent: Row): Row {
-  const { orderdate, comment, ...fields } = without(inSnakeCase(sent), ...kept)
+  const { orderdate, comment, ...fields } = without(inSnakeCase(sent), ...protectedFields)
   const day = plainDay(orderdate)
   // The order detail sends the memo thread back as `comment`. Memos have their own paths.
   return {
@@ -119,7 +119,7 @@ export function restoreOrder(scope: Scope, num: unknown): StockWarning[] {
 }
 
 /** Tables whose records are deleted with their order. */
-const belongings = [
+const dependentTables = [
   ...['order_lines', 'order_payments', 'order_memos', 'order_feedbacks', 'partial_collections'],
   ...['rental_history', 'after_service_orders', 'claim_rejections', 'claim_suspensions', 'batteries'],
   ...['oxygen_claims', 'diabetes_claims', 'assistance_claims'],
@@ -133,6 +133,6 @@ export function eraseOrder(scope: Scope, num: unknown): void {
   const claims = records.list('oxygen_claims', { order_id }).map((claim) => claim.num)
   records.remove('claim_groups', { oxygen_data_id: claims })
   records.remove('sale_returns', { original_order_id: order_id })
-  for (const table of belongings) records.remove(table, { order_id })
+  for (const table of dependentTables) records.remove(table, { order_id })
   records.remove('orders', { num: order_id })
 }

@@ -107,7 +107,7 @@ function linesOf({ records }: Call, order: Row, wanted: Row[]): Row[] {
 }
 
 /** Names of the products for which a request exists. */
-function alreadyAsked({ records }: Call, kind: Kind, order: Row, wanted: Row[]): string[] {
+function alreadyRequested({ records }: Call, kind: Kind, order: Row, wanted: Row[]): string[] {
   const asked = records
     .list(kind.table, { [kind.order]: order.num, deleted_at: null })
     .filter(kind.blocks)
@@ -119,7 +119,12 @@ function alreadyAsked({ records }: Call, kind: Kind, order: Row, wanted: Row[]):
 function check(kind: Kind, flag: string) {
   return (call: Call): Row => {
     const order = findOrder(call, call.input.order_id)
-    const existingProducts = alreadyAsked(call, kind, order, linesOf(call, order, call.input.products ?? []))
+    const existingProducts = alreadyRequested(
+      call,
+      kind,
+      order,
+      linesOf(call, order, call.input.products ?? []),
+    )
     return { [flag]: existingProducts.length > 0, existingProducts }
   }
 }
@@ -127,7 +132,7 @@ function check(kind: Kind, flag: string) {
 function register(call: Call, kind: Kind, order: Row, wanted: Row[], fields: Row): void {
   if (!wanted.length) refuse(400, '품목을 선택해주세요.')
   const products = linesOf(call, order, wanted)
-  const asked = alreadyAsked(call, kind, order, products)
+  const asked = alreadyRequested(call, kind, order, products)
   if (asked.length) refuse(409, `이미 접수된 품목입니다: ${asked.join(', ')}`)
   call.records.add(kind.table, { ...fields, products, [kind.order]: order.num })
 }
@@ -160,7 +165,7 @@ function registerRepair(call: Call): Row {
 }
 
 /** Changes or deletes a request. The stock follows if goods were returned. */
-function proceed(call: Call, kind: Kind, number: unknown, change: (request: Row) => void): void {
+function changeRequest(call: Call, kind: Kind, number: unknown, change: (request: Row) => void): void {
   const request = call.records.get(kind.table, number)
   if (!request) refuse(404, '접수 내역을 찾을 수 없습니다.')
   const settle = trackHoldings(call, request[kind.order])
@@ -174,7 +179,7 @@ const kindOf = ({ records }: Call, num: unknown) =>
 
 export function setTrashed(call: Call, num: unknown, deleted_at: string | null): boolean {
   const kind = kindOf(call, num)
-  if (kind) proceed(call, kind, num, () => void call.records.change(kind.table, num, { deleted_at }))
+  if (kind) changeRequest(call, kind, num, () => void call.records.change(kind.table, num, { deleted_at }))
   return !!kind
 }
 
@@ -198,14 +203,14 @@ export const trashedRequests = (call: Call): Row[] =>
 const setStep = (kind: Kind, number: string, message: string) => (call: Call) => {
   const step = Number(call.input[kind.status])
   if (![0, 1, 2, 3, 4].includes(step)) refuse(400, '상태를 선택해주세요.')
-  proceed(call, kind, call.input[number], (request) => {
+  changeRequest(call, kind, call.input[number], (request) => {
     call.records.change(kind.table, request[kind.key], { [kind.status]: step })
   })
   return { message }
 }
 
 const cancel = (kind: Kind, number: string, message: string) => (call: Call) => {
-  proceed(call, kind, call.input[number], (request) => {
+  changeRequest(call, kind, call.input[number], (request) => {
     call.records.remove(kind.table, { [kind.key]: request[kind.key] })
   })
   return { message }

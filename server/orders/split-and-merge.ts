@@ -1,6 +1,6 @@
 import { refuse, without, type Call, type Records, type Route, type Row } from '../engine'
 import { isOxygenLine, orderKind, trackHoldings } from '../effects'
-import { isUnderWay, mergeClaims, splitClaims } from './joined-claims'
+import { isInProgress, mergeClaims, splitClaims } from './joined-claims'
 import { summarize } from './lines'
 import { findOrder } from './order'
 
@@ -48,7 +48,7 @@ function split(call: Call): Row {
 }
 
 /** Moves all records of an order to another one. */
-function repoint(records: Records, from: number, to: number): void {
+function moveRecords(records: Records, from: number, to: number): void {
   for (const [name, table] of Object.entries(records.tables)) {
     if (!table.columns?.order_id) continue
     for (const row of records.list(name, { order_id: from })) {
@@ -85,7 +85,7 @@ function merge(call: Call): Row {
     const { removed, overlaps } = mergeClaims(records, target.num, num)
     counts.removed += removed
     counts.overlaps += overlaps
-    repoint(records, num, target.num)
+    moveRecords(records, num, target.num)
     for (const { key } of files.list('order', num)) files.change(key, { owner: String(target.num) })
     records.remove('orders', { num })
   }
@@ -114,7 +114,7 @@ const convert =
       refuse(409, '산소 주문서 또는 일반 대여 주문서만 전환할 수 있습니다.')
     }
     if (order.is_canceled) refuse(409, '취소된 주문서는 전환할 수 없습니다.')
-    if (call.records.list('oxygen_claims', { order_id: order.num }).some(isUnderWay))
+    if (call.records.list('oxygen_claims', { order_id: order.num }).some(isInProgress))
       refuse(409, '공단에 청구 중인 주문서는 전환할 수 없습니다.')
     const settle = trackHoldings(call, order.num)
     call.records.change('orders', order.num, fields)

@@ -80,7 +80,7 @@ function readMoney(call: Call): { asked: Row[]; today: Row[] } {
 }
 
 /** Merges rows with the same label: the first row, with the sums of `fields`. */
-function sumUp(rows: Row[], labelOf: (row: Row) => string, ...fields: string[]): Row[] {
+function mergeRows(rows: Row[], labelOf: (row: Row) => string, ...fields: string[]): Row[] {
   const sums = new Map<string, Row>()
   for (const row of rows) {
     const label = labelOf(row)
@@ -93,7 +93,7 @@ function sumUp(rows: Row[], labelOf: (row: Row) => string, ...fields: string[]):
 
 /** The ten names with the largest sums of a field. */
 const largest = (rows: Row[], name: string, field: string): Row[] =>
-  sumUp(rows, (row) => row[name] ?? '', field)
+  mergeRows(rows, (row) => row[name] ?? '', field)
     .filter((sum) => sum.label && sum[field] > 0)
     .sort((one, other) => other[field] - one[field])
     .slice(0, 10)
@@ -110,14 +110,17 @@ const periods: Record<string, (sum: Row) => string> = {
 const earned = (sums: Row[]) => sums.filter(({ total_count, total_amount }) => total_count || total_amount)
 
 const revenueTrend = ({ input }: Call, asked: Row[]): Row[] =>
-  sumUp(earned(asked), periods[input.revenue_period] ?? periods.monthly, 'total_count', 'total_amount').map(
-    ({ month, label, total_amount, total_count }) => ({
-      month,
-      period_label: label,
-      total_amount,
-      total_count,
-    }),
-  )
+  mergeRows(
+    earned(asked),
+    periods[input.revenue_period] ?? periods.monthly,
+    'total_count',
+    'total_amount',
+  ).map(({ month, label, total_amount, total_count }) => ({
+    month,
+    period_label: label,
+    total_amount,
+    total_count,
+  }))
 
 /** Distinguishes namesakes by number, else by telephone. Without both, each order counts as another person. */
 const person = `coalesce(nullif(digits, ''), nullif(phone1, ''), num)`
@@ -155,14 +158,14 @@ function today({ records }: Call, sums: Row[]): Row {
        and rental_status = 0) as activeRentals`,
     [dayText()],
   )
-  const [sum] = sumUp(sums, () => '', 'total_count', 'total_amount')
+  const [sum] = mergeRows(sums, () => '', 'total_count', 'total_amount')
   return { todayRevenue: sum?.total_amount ?? 0, todayOrders: sum?.total_count ?? 0, ...counts }
 }
 
 function dashboard(call: Call): Row {
   const money = readMoney(call)
   const products = readProducts(call)
-  const months = sumUp(money.asked, periods.monthly, 'total_amount', 'collected_amount')
+  const months = mergeRows(money.asked, periods.monthly, 'total_amount', 'collected_amount')
   return {
     data: {
       kpi: today(call, money.today),

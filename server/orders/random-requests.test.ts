@@ -21,7 +21,7 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 /** Random choices, the same in every run. */
-function chance(seed: number) {
+function createRandom(seed: number) {
   const next = () => (seed = (seed * 1_103_515_245 + 12_345) % 2 ** 31) / 2 ** 31
   const some = <One>(list: One[]) => list.filter(() => next() < 0.5)
   const one = <One>(list: One[]) => list[Math.floor(next() * list.length)]
@@ -34,7 +34,10 @@ const lineOf = (name: string, quantity: number) =>
     : { id: items[name], quantity: 1, selected_target: '대여', options: { bcode: [name] } }
 
 /** Possible requests for an order, whether allowed or not. */
-function actions(num: number, { next, some, one }: ReturnType<typeof chance>): [on: string, fields: Row][] {
+function actions(
+  num: number,
+  { next, some, one }: ReturnType<typeof createRandom>,
+): [on: string, fields: Row][] {
   const { records } = server.as()
   const lines = records.list('order_lines', { order_id: num })
   const open = lines.filter(({ quantity }) => quantity > 0)
@@ -76,7 +79,7 @@ test(
     const { records } = server.as()
     const stock = (name: string) => records.get('stock_items', items[name])!.quantity
     for (let seed = 1; seed <= 30; seed++) {
-      const luck = chance(seed * 7919)
+      const luck = createRandom(seed * 7919)
       const orders = [0]
       const done: string[] = []
       for (let step = 0; step < 20; step++) {
