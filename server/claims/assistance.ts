@@ -8,7 +8,7 @@ import {
   type Route,
   type Row,
 } from '../engine'
-import { ofOrder, patients } from './of-order'
+import { listByOrder, listPatients } from './by-order'
 
 /** "K1 K0" → "K1". The first key is the deposit that paid the claim, the others were cleared before. */
 const keyOfDeposit = (keys: unknown) => String(keys ?? '').split(' ')[0]
@@ -92,7 +92,7 @@ function saveBattery(call: Call, known?: Row): Row {
 }
 
 export const assistanceRoutes: Route[] = [
-  { on: 'GET /assistanceClaimData/:orderId', run: ofOrder('assistance_claims') },
+  { on: 'GET /assistanceClaimData/:orderId', run: listByOrder('assistance_claims') },
   {
     on: 'POST /assistanceClaimData',
     required: ['orderId'],
@@ -115,7 +115,7 @@ export const assistanceRoutes: Route[] = [
     ]),
   },
   { on: 'POST /assistanceDeposit', required: ['action', 'items[]?'], run: deposit },
-  { on: 'GET /getAllAssistancePatients', run: patients('assistance_claims') },
+  { on: 'GET /getAllAssistancePatients', run: listPatients('assistance_claims') },
   { on: 'GET /battery/:orderId', get: 'batteries', matchBy: ['order_id'] },
   {
     on: 'POST /battery',

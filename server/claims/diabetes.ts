@@ -1,6 +1,6 @@
 import { refuse, writableFields, type Call, type Route, type Row } from '../engine'
 import { refuseWithDocuments } from './issued-documents'
-import { ofOrder, patients } from './of-order'
+import { listByOrder, listPatients } from './by-order'
 
 /** Order entry creates one claim, even if its request is repeated. The claim form adds more with `force_new`. */
 function create(call: Call): Row {
@@ -15,7 +15,7 @@ function create(call: Call): Row {
 }
 
 export const diabetesRoutes: Route[] = [
-  { on: 'GET /diabetesClaimData/:orderId', run: ofOrder('diabetes_claims') },
+  { on: 'GET /diabetesClaimData/:orderId', run: listByOrder('diabetes_claims') },
   { on: 'POST /diabetesClaimData', run: create },
   { on: 'PUT /diabetesClaimData/:num', update: 'diabetes_claims' },
   {
@@ -23,5 +23,5 @@ export const diabetesRoutes: Route[] = [
     remove: 'diabetes_claims',
     before: refuseWithDocuments('diabetes_claims'),
   },
-  { on: 'GET /getAllDiabetesPatients', run: patients('diabetes_claims') },
+  { on: 'GET /getAllDiabetesPatients', run: listPatients('diabetes_claims') },
 ]

@@ -3,7 +3,7 @@ import { clientOf, customerOfOrder, isOxygenLine, withClients } from '../effects
 import { renumberClaims } from '../devices/replacement'
 import { collectionOf } from '../orders/collection'
 import { refuseWithDocuments } from './issued-documents'
-import { customerFacts } from './of-order'
+import { customerFacts } from './by-order'
 
 /** Claims of basic recipients are made with documents, not on the insurer's site. */
 export const firstStage = (patientType: unknown) => (patientType === '기초' ? '서류준비' : '청구정보저장')

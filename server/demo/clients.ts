@@ -49,7 +49,7 @@ export function addCustomer(
   need: Need,
   known: { name?: string; eligibility?: string; phone?: string } = {},
 ): Customer {
-  // The given names are all male.
+  // Callers pass only male names.
   const classes = classesOf(random, need, known.eligibility, known.name ? false : undefined)
   const kind = { isYoung: /-[34]|^[7-9]\d{5}-/.test(classes.number), isWoman: /-[24]/.test(classes.number) }
   const hasGuardian = need === 'care' || random.isTrue(0.3)

@@ -29,7 +29,7 @@ const timeOf = (minutes: number) =>
 /** A time of day in business hours. */
 export const workingTime = (random: Random) => timeOf(random.between(540, 1079))
 
-/** A time between opening and now. Before opening, any time of today. */
+/** A time of today before now, in business hours if it is past 10:00. */
 export function timeToday(random: Random, now: string): string {
   const minutes = Number(now.slice(11, 13)) * 60 + Number(now.slice(14, 16))
   return `${now.slice(0, 10)} ${timeOf(random.between(minutes > 600 ? 540 : 0, minutes))}`

@@ -4,7 +4,7 @@ import { addCategory } from '../stock/categories'
 import { floorPlan } from './floor-plan'
 
 /**
- * The company's own stock. Columns: category, subcategory, name, model, manufacturer, "구입" or "대여", sale price, monthly
+ * The company's own stock. Columns: category, subcategory, name, model, manufacturer, sale, rental or both, sale price, monthly
  * rent, supply price, location, stock, safety stock, and size and colour of variants. Safety stock is in pieces, even
  * if the stock is in boxes. Keep the names of sensors: the app derives from them how long one lasts.
  */

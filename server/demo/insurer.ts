@@ -13,7 +13,7 @@ const refusals = [
   ['급여제한', '보험료 체납으로 급여가 제한된 대상자입니다.'],
 ]
 
-/** Older claims are paid, the latest are in progress. One in twelve is refused, and more of the namesakes'. */
+/** Older claims are paid, the latest are in progress. One in twelve is refused, those of namesakes more often. */
 function outcomeOf({ timeline }: Company, { name }: Row, sent: string, amount: number, index: number): Row {
   const isRefused = index % 12 === 5 || (name === '김영수' && index % 5 === 2)
   if (isRefused) {

@@ -35,9 +35,7 @@ const oxygen: Planner = (company, customer, day) => {
   return planTherapy(company, customer, day, random.isTrue(0.4) ? monthsOn(day, -random.between(1, 11)) : day)
 }
 
-/**
- * Plans the rental of a home unit, a portable one or both, as available on that day. The prescription began on `start`.
- */
+/** Rental of a home unit, a portable one or both, as available on that day. The prescription began on `start`. */
 export function planTherapy(company: Company, customer: Customer, day: string, start: string): OrderPlan {
   const { scope, random } = company
   const kinds = { 가정용: ['1'], 휴대용: ['0'], 동시접수: ['1', '0'] }

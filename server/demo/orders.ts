@@ -117,9 +117,7 @@ export function scheduleOrder(company: Company, customer: Customer, day: string,
 
 const cancelReasons = ['고객 변심', '중복 주문', '품절', '보호자 요청']
 
-/**
- * Schedules the delivery. Some orders are cancelled or deleted instead, and some rented devices are collected later.
- */
+/** Schedules the delivery. Some orders are cancelled or deleted instead, some rented devices are collected later. */
 function scheduleDelivery(
   { scope, random, timeline }: Company,
   { num, orderdate, manager }: Row,

@@ -300,10 +300,7 @@ function writeUnitMemos({ scope }: Company): void {
   }
 }
 
-/**
- * Adds everything around rented concentrators: inspections, electricity discounts, suspensions, failures of the
- * automation.
- */
+/** Adds what rented concentrators need: inspections, electricity discounts, suspensions, care cards. */
 export function addOxygenCare(company: Company): void {
   const { records } = company.scope
   replaceUnits(company)

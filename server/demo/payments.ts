@@ -64,10 +64,7 @@ export function addPayments(company: Company, order: Row, { client }: Customer):
   }
 }
 
-/**
- * Most customers pay within some days, others not at all. Reminders are sent until then, and the bank refuses some
- * accounts.
- */
+/** Most customers pay within some days, some only after reminders or never. The bank refuses some accounts. */
 function payThroughAccount(company: Company, order: Row, amount: number): void {
   const { scope, random, timeline } = company
   const { records } = scope

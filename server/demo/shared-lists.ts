@@ -89,10 +89,7 @@ const announcements: [days: number, type: string, title: string, content: string
   ],
 ]
 
-/**
- * Adds the lists that all companies share: the operator's institutions and their types, the insurer's offices, colours,
- * announcements.
- */
+/** Adds the lists that all companies share: institutions and their types, insurer's offices, colours, announcements. */
 export function addSharedLists(as: (company: number) => Scope, amount: 'few' | 'all'): void {
   const few = amount === 'few' ? 1 : Infinity
   const today = dayText()

@@ -3,8 +3,7 @@ import type { Random } from './random'
 import { storeImage } from './goods'
 
 /**
- * Products with a welfare code. Columns: class, name, code, manufacturer, purchase or rental, colours, sizes, price,
- * monthly rent.
+ * Products with a welfare code: class, name, code, manufacturer, sale or rental, colours, sizes, price, monthly rent.
  */
 const insuredList = `
 수동휠체어 | 가벼운발 수동휠체어 GB-1 | M18030000101 | 가벼운발산업 | 구입 또는 대여 | 블랙,레드 | 40cm,43cm | 462000 | 21500
@@ -78,10 +77,7 @@ function optionsOf(text: string): Row {
   }
 }
 
-/**
- * Adds the lists from which all companies order: products with a welfare code, and the catalogues of the supplier
- * shops.
- */
+/** Adds products that all companies can order: those with a welfare code, and the shops' catalogues. */
 export function addShopLists(scope: Scope): void {
   const { allRecords } = scope
   for (const [pitem, pname, pcode, company_name, target, color, size, price, rent] of tableOf(insuredList)) {

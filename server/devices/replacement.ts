@@ -30,9 +30,7 @@ function candidates({ records, input }: Call): Row {
   }
 }
 
-/**
- * Changes the unit in open claims of an order and marks them. Completed claims keep the unit for which they were made.
- */
+/** Changes the unit in open claims of an order and marks them. Completed claims keep their unit. */
 export function renumberClaims(records: Records, order_id: number, from: string, to: string): void {
   for (const claim of records.list('oxygen_claims', { order_id, status: { not: '청구완료' } })) {
     const sides = ['home_oxygen_number', 'mobile_oxygen_number'].filter((name) => claim[name] === from)

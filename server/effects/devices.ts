@@ -67,8 +67,7 @@ export function addHistory(
 }
 
 /**
- * A concentrator has two records: a unit with its history, and a stock item for orders. Adds the missing ones and
- * returns which are new.
+ * A concentrator is both a unit with a history and a stock item. Adds the missing records and returns which are new.
  */
 export function registerUnit(
   scope: Scope,

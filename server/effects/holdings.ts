@@ -12,7 +12,7 @@ interface Holdings {
 }
 
 /** Entry for the stock log and the histories of units. */
-interface Occasion {
+interface LogEntry {
   reason: string
   /** History events of a unit that is rented out, and of one that is returned. */
   out?: DeviceEvent
@@ -93,20 +93,20 @@ function heldBy(records: Records, orders: number[], before?: Holdings): Holdings
  */
 export function trackHoldings(scope: Scope, ...orders: number[]) {
   const before = heldBy(scope.records, orders)
-  return (occasion: Occasion, ...more: number[]): StockWarning[] => {
+  return (entry: LogEntry, ...more: number[]): StockWarning[] => {
     const all = [...orders, ...more]
     const after = heldBy(scope.records, all, before)
-    settleUnits(scope, before, after, all, occasion)
-    return settleItems(scope, before, after, all, occasion)
+    settleUnits(scope, before, after, all, entry)
+    return settleItems(scope, before, after, all, entry)
   }
 }
 
 /** A corrected name, or a number added later, does not make another customer. */
 const isOtherCustomer = (one: Row, other: Row) => one.name !== other.name && one.digits !== other.digits
 
-function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: number[], occasion: Occasion) {
+function settleUnits(scope: Scope, before: Holdings, after: Holdings, orders: number[], entry: LogEntry) {
   const { records } = scope
-  const { out = '대여', back = '해제', reason, notes = reason, day } = occasion
+  const { out = '대여', back = '해제', reason, notes = reason, day } = entry
   const wanted = [...after.units].map(([number, order]) => ({ unit: unitOf(records, number)!, order }))
   const elsewhere = wanted.filter(({ unit }) => isRented(unit) && !orders.includes(unit.order_id))
   if (elsewhere.length) refuse(409, elsewhere.map(({ unit }) => rentedSentence(unit)).join(' '))
@@ -138,7 +138,7 @@ function settleItems(
   before: Holdings,
   after: Holdings,
   orders: number[],
-  { reason }: Occasion,
+  { reason }: LogEntry,
 ): StockWarning[] {
   const none = { quantity: 0, pieces: 0 }
   const order = orders.at(-1)!

@@ -46,10 +46,7 @@ export function changeItem(
   return { before, after }
 }
 
-/**
- * Adds `change` to the stock, in boxes if the item is counted in boxes, and loose `pieces`. Negative numbers take goods
- * out.
- */
+/** Adds `change` (boxes, if the item is counted in boxes) and loose `pieces`. Negative numbers take goods out. */
 export function moveStock(
   scope: Scope,
   item: number,

@@ -63,10 +63,7 @@ const overlap = (one: Row, other: Row) =>
     )
   })
 
-/**
- * Removes duplicate claims before two orders are merged: of two for the same devices and days, the one at the later
- * stage stays.
- */
+/** Removes duplicates before orders are merged: of two claims for the same devices and days, the later stage stays. */
 export function mergeClaims(
   records: Records,
   target: number,

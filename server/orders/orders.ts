@@ -7,7 +7,7 @@ import { eraseRequest, setTrashed, trashedRequests } from './returns-and-repairs
 
 function place(call: Call): Reply {
   const { products, ...fields } = writableFields(call, 'orders')
-  // The request is repeated after a lost response.
+  // After a lost response, the app repeats the request with the same key.
   const existing =
     fields.order_key && call.records.first('orders', { order_key: fields.order_key, deleted_at: null })
   if (existing) return unwrapped({ orderId: existing.num, existing: true })

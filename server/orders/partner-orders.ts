@@ -28,10 +28,7 @@ function officeOf(call: Call): Row | undefined {
   return open.find(({ companykey }) => companykey === wanted) ?? refuse(403, '볼 수 없는 사업소입니다.')
 }
 
-/**
- * Orders of all companies that the logistics service delivers and that contain goods of the manufacturer, found by its
- * names (?1).
- */
+/** Orders of all companies with goods of the manufacturer (its names are ?1), delivered by the logistics service. */
 const partnerOrders = `
   select orders.num, orders.orderdate, orders.name, orders.name as order_name, orders.phone1, orders.address,
     json_extract(orders.rest, '$.addressdetail') as addressdetail, orders.logistics_order_number,

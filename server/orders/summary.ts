@@ -23,10 +23,7 @@ function commaList(lines: Row[], entryOf: (line: Row) => unknown): string {
   return entries.some(Boolean) ? entries.join(',') : ''
 }
 
-/**
- * Summary of the lines, stored in the order, so that lists query only one table. `writeLines` and `summarize` update
- * it.
- */
+/** Summary of the lines, stored in the order so that lists query one table. `writeLines` and `summarize` update it. */
 export function summaryOf(lines: Row[]): Row {
   const own = (name: string) => commaList(lines, (line) => (isOwn(line) ? line[name] : ''))
   const sum = (amountOf: (line: Row) => number) => lines.reduce((total, line) => total + amountOf(line), 0)

@@ -73,9 +73,7 @@ function messageList(messages: Row[]): string {
 const page = (body: string) =>
   `<!doctype html><html lang="ko"><meta charset="utf-8"><title>전자문서</title><style>${style}</style><body>${body}</body></html>`
 
-/**
- * URL of a page that opens without a session for ten minutes: the given documents, the document box, or sent messages.
- */
+/** URL of a page that needs no session for ten minutes: the given documents, the document box, or sent messages. */
 export function pageUrl(call: Call, kind: string, ids: number[] = []): string {
   const proof = call.tokens.sign(
     { user_num: 0, role: '', companykey: call.company, page: { kind, ids } },

@@ -52,9 +52,7 @@ function logout({ allRecords, user }: Call): Row {
   return {}
 }
 
-/**
- * Enters a company that shares its data, or returns home. The home company is that of the account, not of the request.
- */
+/** Enters a company that shares its data, or returns to the account's own company. */
 function switchCompany(call: Call): Row {
   const target = Number(call.input.target_company_key)
   const { home, superadmin, num } = call.user

@@ -69,7 +69,7 @@ function keepOneAdministrator(call: Call, account: Row): void {
 }
 
 /** A firm sees manufacturer orders only while it has an account with this role. */
-function keepOneMaker(call: Call, account: Row): void {
+function keepOneManufacturer(call: Call, account: Row): void {
   const others = call.records.count('staff', { role: 'manufacturer', id: { not: account.id } })
   if (account.role === 'manufacturer' && !others)
     refuse(409, '마지막 제조사 계정입니다. 삭제하면 제조사 주문을 볼 수 없게 됩니다.')
@@ -78,7 +78,7 @@ function keepOneMaker(call: Call, account: Row): void {
 function removeAccount(call: Call): Row {
   const account = colleague(call)
   keepOneAdministrator(call, account)
-  keepOneMaker(call, account)
+  keepOneManufacturer(call, account)
   call.records.remove('staff', { id: account.id })
   return { message: '담당자가 삭제되었습니다.' }
 }

@@ -1,9 +1,6 @@
 import type { Call, Route, Row } from '../engine'
 
-/**
- * The external image search can't be reached from here. Finds images of the company's own products instead, one for
- * each name, best matches first.
- */
+/** The external image search can't be reached from here. Finds images of the company's own products instead. */
 function search({ records, files, input }: Call): Row {
   const words = String(input.query ?? '')
     .toLowerCase()

@@ -8,9 +8,7 @@ import { placeholderPicture } from '../sites/placeholder-picture'
 
 let round = 0
 
-/**
- * Creates records of every kind for tests. `one('sale')` creates an order at the first call, and returns its number.
- */
+/** Creates records of every kind for tests. `one('sale')` creates an order once and returns its number. */
 export function oneOfEverything(scope: Scope): (name: string) => any {
   const { records, allRecords, files, company } = scope
   const mark = `${company}-${++round}`

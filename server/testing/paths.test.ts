@@ -10,9 +10,8 @@ import { oneOfEverything } from './one-of-everything'
 import { startForTest, type TestServer } from './server'
 
 /**
- * All paths that the app, the host and scripts call, with the names that the reply must contain, the request, and the
- * account if it is not the administrator. "$sale" is a record of `oneOfEverything`; "@png", "@jpg" and "@xlsx" are
- * files.
+ * All paths that the app, the host and scripts call, with the names that the response must contain, the request, and
+ * the account if it is not `admin`. "$sale" is a record of `oneOfEverything`, "@png" a file.
  */
 const paths = readFileSync(join(import.meta.dirname, 'paths.tsv'), 'utf8')
   .trim()

@@ -55,9 +55,7 @@ export function attachPrescription(company: Company, order: Row, claim: Row): vo
   attacherFor(company, order, claim)(`${order.name} 처방전.pdf`, 'oxygenPrescription', '처방전', validity)
 }
 
-/**
- * Attaches the documents of a new therapy. Those signed by the patient follow some days later, and some are missing.
- */
+/** Attaches the documents of a new therapy. Signed ones follow some days later, and some are missing. */
 export function attachTherapyDocuments(company: Company, order: Row, claim: Row): void {
   const { random, timeline } = company
   const attach = attacherFor(company, order, claim)

@@ -43,10 +43,7 @@ const finals =
     ' ',
   )
 
-/**
- * Vowels in Unicode order: the part below the consonant (a line with ticks up or down), and the part beside it (stems
- * with arms).
- */
+/** Vowels in Unicode order: the part below the consonant (line with ticks) and the part beside it (stems with arms). */
 const vowels: [under: string, beside: string][] = [
   ['', '|-'],
   ['', '|-|'],
@@ -220,10 +217,7 @@ interface Letter {
 
 const known = new Map<string, Letter>()
 
-/**
- * The strokes of a letter in a square of 1 by 1. Hangul syllables are composed of their parts, lower case is drawn as
- * small capitals.
- */
+/** Strokes of a letter in a square of 1 by 1. Lower case is drawn as small capitals. */
 export function letterOf(sign: string): Letter {
   let letter = known.get(sign)
   if (!letter) {

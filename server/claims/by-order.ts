@@ -8,7 +8,7 @@ export function customerFacts(records: Records, order?: Row): Row {
 }
 
 /** The records of an order, newest first. */
-export const ofOrder =
+export const listByOrder =
   (table: string) =>
   ({ records, input }: Call): Row => {
     const order = records.get('orders', input.order_id)
@@ -17,7 +17,7 @@ export const ofOrder =
   }
 
 /** Patients with claims, one row for each order. Screens use it to find orders. */
-export const patients =
+export const listPatients =
   (table: string) =>
   ({ records }: Call): Row => ({
     data: records.query(
