@@ -7,7 +7,7 @@ const tables: Record<string, string> = {
   assistive: 'assistance_claims',
 }
 
-/** Documents of a claim: name and slot in replies, then the columns of number, date, amount and management key. */
+/** Documents of a claim: name and slot in the response, columns of number, date, amount and management key, label. */
 const documents = [
   ['taxInvoice', '', 'tax_invoice', 'tax_invoice_date', 'tax_invoice_amount', 'mgt_key', '세금계산서'],
   ['taxInvoice', '2', 'tax_invoice2', 'tax_invoice_date2', 'tax_invoice_amount2', 'mgt_key3', '세금계산서 2'],

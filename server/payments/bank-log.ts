@@ -59,7 +59,7 @@ const saveMemo = (table: string, field: string, given: string) => (call: Call) =
   return { message: '메모가 저장되었습니다.' }
 }
 
-/** Only the company's own number is a member of the bank-log service. */
+/** The bank-log service knows only the company's own number. */
 const isOwnNumber = (call: Call) =>
   digitsOf(call.sent.checkCorpNum ?? call.sent.corpNum) ===
   digitsOf(call.allRecords.get('companies', call.company)?.bnum)

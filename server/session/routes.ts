@@ -44,7 +44,7 @@ function login(call: Call): Row {
   return openSession(call, account, account.companykey ?? null)
 }
 
-/** Otherwise a leaked token would work until it expires. */
+/** Ends the session on the server, so that a leaked token stops working. */
 function logout({ allRecords, user }: Call): Row {
   const now = Math.floor(Date.now() / 1000)
   allRecords.remove('ended_sessions', { until: { to: now } })
