@@ -1,11 +1,11 @@
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
-import house from './scripts/lint/house-rules.js'
+import project from './scripts/lint/layers.js'
 
-/** `{ a, ...{ b, c } }` saves a line and hides what the record holds. */
+/** `{ a, ...{ b, c } }` saves a line but hides the record's fields. */
 const spreadLiteral = {
   selector: 'ObjectExpression > SpreadElement > ObjectExpression.argument',
-  message: 'Write the fields into the record itself, without "...{ }".',
+  message: 'Write the fields directly into the object, without "...{ }".',
 }
 
 export default ts.config(
@@ -17,12 +17,12 @@ export default ts.config(
     languageOptions: { parserOptions: { parser: ts.parser } },
   },
   {
-    plugins: { house: house },
+    plugins: { project },
     rules: {
-      'house/rooms': 'error',
+      'project/layers': 'error',
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
-      // Unknown components draw nothing, and the types say nothing about them.
+      // Unknown components render nothing, and the type check does not report them.
       'vue/no-undef-components': ['error', { ignorePatterns: ['RouterLink', 'RouterView'] }],
       '@typescript-eslint/no-explicit-any': 'error',
       '@typescript-eslint/no-unused-vars': [
@@ -35,7 +35,7 @@ export default ts.config(
     },
   },
   {
-    // A promise that nobody awaits swallows its failure: await it, or say `void` where it tells its own.
+    // Errors of a promise that is not awaited get lost. Write `void` if the called function reports them.
     files: ['**/*.{ts,vue}'],
     ignores: ['**/*.test.ts'],
     languageOptions: { parserOptions: { projectService: true, extraFileExtensions: ['.vue'] } },
@@ -48,9 +48,7 @@ export default ts.config(
       'no-restricted-imports': [
         'error',
         {
-          paths: [
-            { name: '@/core', importNames: ['$http'], message: 'Ask the server: ask("GET /orders", ...).' },
-          ],
+          paths: [{ name: '@/core', importNames: ['$http'], message: 'Use ask("GET /orders", ...).' }],
         },
       ],
       'no-restricted-syntax': [
@@ -58,18 +56,18 @@ export default ts.config(
         spreadLiteral,
         {
           selector: 'MemberExpression[object.name="$apiUrls"][property.name!="s3Bucket"]',
-          message: 'A path of the server is declared in bridge/server and asked by `ask`.',
+          message: 'Declare the path in bridge/server and call it with `ask`.',
         },
       ],
     },
   },
   {
-    // Tests stand in for parts of things.
+    // Tests use incomplete mocks.
     files: ['**/*.test.ts', '**/testing/**', 'e2e/**'],
     rules: { '@typescript-eslint/no-explicit-any': 'off' },
   },
   {
-    // Crawler scripts are loaded with `require`, these too.
+    // Crawler scripts are CommonJS modules.
     files: ['main/automation/demo/crawlers/*.js'],
     rules: { '@typescript-eslint/no-require-imports': 'off' },
   },

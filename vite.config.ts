@@ -8,7 +8,7 @@ import { defineConfig, type Plugin } from 'vite'
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-/** What the window shows first, whoever signs in. */
+/** Modules needed to show the login page and the title bar. */
 const SHOWN_FIRST = ['main.ts', 'shell/login/LoginPage.vue', 'shell/header/TitleBar.vue'].map((path) =>
   here(`app/${path}`),
 )
@@ -16,8 +16,8 @@ const SHOWN_FIRST = ['main.ts', 'shell/login/LoginPage.vue', 'shell/header/Title
 const START = ['/app/main.ts', '/app/index.html', 'vite/modulepreload-polyfill.js']
 
 /**
- * All of it comes in one script and one style sheet: a file costs more by its number than by its size. The start script
- * itself stays outside, because it waits while it runs, and every other file would wait with it.
+ * Puts these modules into one script and one style sheet, because many files load more slowly than one large one. The start
+ * script is separate: it awaits others while it runs, and all modules in its file would have to wait.
  */
 function firstFile() {
   let first: Set<string> | undefined
@@ -27,7 +27,7 @@ function firstFile() {
       for (const module of first) getModuleInfo(module)?.importedIds.forEach((needed) => first!.add(needed))
       first.delete(SHOWN_FIRST[0])
     }
-    // Named, so that no small piece of another page is put beside it.
+    // Without a name, the bundler would add small modules of other pages to it.
     if (START.some((name) => id.endsWith(name))) return 'start'
     return first.has(id) ? 'first' : undefined
   }
@@ -35,7 +35,7 @@ function firstFile() {
 
 const FONT = 'pretendard/dist/web/variable/woff2/PretendardVariable.woff2'
 
-/** Puts the letters that the login page's own texts need into its style sheet, in place of the whole font. */
+/** Replaces the font in the login page's style sheet with the letters of that page. */
 function loginLetters(): Plugin {
   return {
     name: 'login-letters',
@@ -55,7 +55,7 @@ function loginLetters(): Plugin {
   }
 }
 
-/** The page: built into dist/page, or served with reloading by `npm run dev`. */
+/** Builds the frontend into `dist/page`, or serves it for `npm run dev`. */
 export default defineConfig({
   root: here('app'),
   base: '/',
@@ -67,14 +67,14 @@ export default defineConfig({
       { find: /^@\//, replacement: here('app') + '/' },
     ],
   },
-  // A page is loaded anew when the development server finds out about a package; a worker would fail.
+  // When the development server discovers a package late, it reloads the page, and a worker that needs it fails.
   optimizeDeps: { include: ['fflate', '@e965/xlsx'] },
   build: {
     outDir: here('dist/page'),
     emptyOutDir: true,
     target: 'chrome120',
     chunkSizeWarningLimit: 1500,
-    // Many small files take longer to fetch than a few of this size.
+    // Many small files load more slowly than a few of this size.
     rollupOptions: { output: { experimentalMinChunkSize: 40_000, manualChunks: firstFile() } },
   },
 })

@@ -4,16 +4,13 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import page from './vite.config'
 
-/** Tests neither read nor write what the developer's own installation keeps. */
+/** Keeps tests away from the developer's own user data. */
 const env = { CORVANTA_USER_DATA: join(tmpdir(), `corvanta-tests-${process.pid}`) }
 
 /** Images keep their URLs: `vitest related` could not resolve `/icon.png`. */
 const common = { plugins: [vue({ template: { transformAssetUrls: false } })], resolve: page.resolve }
 
-/**
- * Two kinds of tests: `unit` runs in milliseconds beside the code it tests; `browser` drives a real Chromium
- * (files named `*.browser.test.ts`, and everything in `e2e/`).
- */
+/** `unit` tests take milliseconds. `browser` tests (`*.browser.test.ts` and all of `e2e/`) use a real Chromium. */
 export default defineConfig({
   test: {
     projects: [
@@ -25,7 +22,7 @@ export default defineConfig({
           env,
           include: ['{app,bridge,main,server,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
-          // They take milliseconds, but the machine may be busy with other things.
+          // For busy machines.
           testTimeout: 20_000,
           hookTimeout: 30_000,
         },

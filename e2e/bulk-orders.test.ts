@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Program } from './program'
 
-/** Many orders in one table: typed, partly refused, kept over a restart, and each of them stored once. */
+/** Many orders are entered in one table. */
 const userData = mkdtempSync(join(tmpdir(), 'corvanta-bulk-'))
 let program: Program
 beforeAll(async () => (program = await Program.start({ userData })))
@@ -25,7 +25,7 @@ async function openTable() {
   await row(1).waitFor()
 }
 
-/** Picks a product for the row and goes back to the table. */
+/** Selects a product for the row. */
 async function pick(position: number, product: string) {
   const { page } = program
   await row(position).getByRole('button', { name: '찾기' }).last().click()
@@ -35,10 +35,10 @@ async function pick(position: number, product: string) {
   await page.locator('.PickerFrame').waitFor({ state: 'detached' })
 }
 
-test('a refused order is corrected after a restart and is the only one that is sent again', async () => {
+test('a refused order is still there after a restart, and only this one is sent again', async () => {
   await program.signIn()
   await openTable()
-  // Down leads to the same field of the next row, Enter to the next field.
+  // Arrow down moves to the next row, Enter to the next field.
   for (const name of ['가람', '나래', '다온']) {
     await program.page.keyboard.type(name)
     await program.page.keyboard.press('ArrowDown')
@@ -50,7 +50,7 @@ test('a refused order is corrected after a restart and is the only one that is s
     'L0000000006',
   ])
 
-  // There is one such device: it can be rented to one of them.
+  // Only one such device is in stock.
   for (const position of [1, 2]) {
     await pick(position, '가정용 산소발생기 5L')
     await row(position).getByLabel('대여시작일').fill('20260301')

@@ -3,13 +3,13 @@ import { startProgram } from './start-program'
 
 const { program, page, button } = await startProgram({ records: 'year', at: '/claim' })
 
-test('claims are found, brought to another stage together, and shown so on the whole page', async () => {
+test('claims are filtered, searched and moved to another stage', async () => {
   const board = page.locator('.BoardCard')
   const rows = board.locator('tbody tr')
   await rows.first().waitFor()
   expect(await rows.count()).toBe(10)
 
-  // The flow of basic recipients has stages and columns of its own.
+  // Basic recipients have their own stages and columns.
   await page.getByRole('tab', { name: /^기초/ }).click()
   await expect.poll(() => board.innerText()).toContain('신청여부')
   await board.getByRole('button', { name: /서류 준비/ }).click()
@@ -32,16 +32,16 @@ test('claims are found, brought to another stage together, and shown so on the w
   await board.getByRole('button', { name: /서류 전송/ }).click()
   await expect.poll(() => rows.first().innerText()).toContain('서류전송')
 
-  // The order opens from its row, and the board is still as it was left.
+  // Opening an order from its row does not change the board.
   await rows.first().locator('.PatientName').click()
   await page.getByRole('dialog', { name: '주문서' }).waitFor()
   await page.keyboard.press('Escape')
   await expect.poll(() => rows.count()).toBe(1)
 })
 
-test('a claim that the calendar foretells is made once, though its answer is lost', async () => {
+test('a claim due in the calendar is created once, even if the response is lost', async () => {
   const table = page.locator('.ScheduleTable')
-  // None is made while a therapy rests.
+  // Paused therapies get no claims.
   const rows = table.locator('tbody tr').filter({ hasNotText: '중지' })
   await page.getByLabel('표시할 일정').selectOption({ label: '청구 예정' })
   await table.getByLabel('청구 일정 월').selectOption({ label: '전체' })
@@ -59,7 +59,7 @@ test('a claim that the calendar foretells is made once, though its answer is los
   expect(await claims()).toBe(before + 1)
 })
 
-test('the list of failures closes with its last entry', async () => {
+test('deleting all failed claims closes their list', async () => {
   const board = page.locator('.BoardCard')
   await board.getByRole('button', { name: /청구 실패/ }).click()
   await board.getByRole('button', { name: '전체 삭제' }).click()

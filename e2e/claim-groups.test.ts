@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Program } from './program'
 import { startProgram } from './start-program'
 
-/** Claims are put aside in folders, and talked about there. */
+/** Claims are sorted into folders and commented. */
 const { page } = await startProgram({ at: '/claim/group', prepare: enterClaim })
 
 async function enterClaim({ ask }: Program) {
@@ -18,7 +18,7 @@ async function enterClaim({ ask }: Program) {
   })
 }
 
-test('a patient is filed, moved and commented, and goes with the folder', async () => {
+test('a patient is added to a folder, moved, commented, and removed with the folder', async () => {
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   const card = (name: string) => page.getByRole('region', { name, exact: true })
 

@@ -8,7 +8,7 @@ const { program, page, button } = await startProgram({
   at: '/claim',
 })
 
-test('chosen and checked patients are claimed one after the other, while staff look at another page', async () => {
+test('selected patients are claimed one after the other, while another page is open', async () => {
   await button('자동화 시작').click()
   const choice = page.getByRole('dialog', { name: '청구 자동화 대상 선택' })
   const offered = async () =>

@@ -6,7 +6,7 @@ import { MOCK_CRAWLERS } from '../main/automation/testing/mock-crawlers'
 import { eventually } from './program'
 import { startProgram } from './start-program'
 
-/** Two computers of a company, and what the insurer receives from both. */
+/** Two computers of a company send claims to the insurer. */
 const folder = mkdtempSync(join(tmpdir(), 'corvanta-insurer-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 const env = { CORVANTA_CRAWLERS_PAUSE: '200', CORVANTA_CRAWLERS_RECEIVED: join(folder, 'received') }
@@ -21,7 +21,7 @@ const second = await startProgram({
 })
 const both = <T>(work: (computer: typeof first) => Promise<T>) => Promise.all([first, second].map(work))
 
-/** Chooses the first patients whose claim is to be sent, up to the last button. */
+/** Selects the first patients and returns the button that starts the claims. */
 async function choose({ page, button }: typeof first, count: number) {
   await button('자동화 시작').click()
   const choice = page.getByRole('dialog', { name: '청구 자동화 대상 선택' })
@@ -32,7 +32,7 @@ async function choose({ page, button }: typeof first, count: number) {
   return button(`전체 진행 (${count}명)`)
 }
 
-test('claims that two people start in the same second reach the insurer once', async () => {
+test('claims that two users start at the same time reach the insurer once', async () => {
   const starts = await both((computer) => choose(computer, 12))
   await Promise.all(starts.map((start) => start.click()))
   await both(({ notice }) => notice('청구 자동화가 완료되었습니다').waitFor({ timeout: 50_000 }))
@@ -40,7 +40,7 @@ test('claims that two people start in the same second reach the insurer once', a
   expect(new Set(received()).size).toBe(12)
 })
 
-test('a claim whose computer was switched off is asked about', async () => {
+test('a claim interrupted on another computer is not sent again without a question', async () => {
   await (await choose(second, 1)).click()
   await eventually(() => received().length === 13, 'the claim')
   second.program.process.kill('SIGKILL')

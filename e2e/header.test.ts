@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { Program } from './program'
 import { startProgram } from './start-program'
 
-/** The bar that staff have before them all day, by keyboard, in the program as it is delivered. */
-const { program, page } = await startProgram({ prepare: askForAttention })
+/** The header, used by keyboard. */
+const { program, page } = await startProgram({ prepare: createNotifications })
 
-async function askForAttention({ ask }: Program) {
+async function createNotifications({ ask }: Program) {
   for (const [name, days] of [
     ['가나다', 7],
     ['라마바', 14],
@@ -24,7 +24,7 @@ function inDays(days: number) {
 const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
 const seen = () => page.evaluate(() => document.body.innerText)
 
-test('menus, messages and companies, with nothing of one company seen in the other', async () => {
+test('menus, notifications and company switch; a company does not see data of the other', async () => {
   const bell = page.getByRole('button', { name: /^알림, 읽지 않음 2건/ })
   await bell.waitFor()
 
@@ -35,7 +35,7 @@ test('menus, messages and companies, with nothing of one company seen in the oth
   await page.waitForURL('**/#/claim')
   expect(await page.locator('.MenuItem[aria-current=page]').innerText()).toBe('청구 관리')
 
-  // Message centre
+  // Notifications
   await bell.focus()
   await page.keyboard.press('Enter')
   const centre = page.getByRole('dialog', { name: '알림 센터' })
@@ -47,7 +47,7 @@ test('menus, messages and companies, with nothing of one company seen in the oth
   await centre.waitFor({ state: 'detached' })
   expect(await focused()).toMatch(/^알림/)
 
-  // A deleted message does not return, whatever the server still knows.
+  // A deleted notification does not return after the next sign-in.
   await page.getByRole('button', { name: '로그아웃' }).press('Enter')
   await page.waitForURL('**/#/login')
   await program.signIn()

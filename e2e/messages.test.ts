@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { Program } from './program'
 import { startProgram } from './start-program'
 
-/** What leaves the house from an order's page, as it stands in the relay's journal. */
+/** Text messages and faxes sent from an order. The mock server records them in a journal. */
 let orderId: number
 let photo: Buffer
 const { program, page, button, dialog, row } = await startProgram({ prepare: placeOrder })
@@ -12,7 +12,7 @@ await button('전체').click()
 await row('김하늘').locator('td:nth-child(4)').click()
 await page.locator('.OrderModifyDiv').waitFor()
 
-/** A sheet of paper as a telephone takes it. */
+/** Draws a document as photographed with a phone. */
 async function takePhoto(page: Page): Promise<Buffer> {
   const text = await page.evaluate(async () => {
     const canvas = new OffscreenCanvas(2400, 3200)
@@ -55,8 +55,8 @@ async function placeOrder({ page, ask }: Program) {
 
 const journal = async (kind: string) => (await ask('GET /journal', { kind })).data
 
-/** The kind, the bytes and the size in pixels of a picture that went out. */
-async function look(url: string) {
+/** Format, bytes and pixel size of a sent image. */
+async function inspectImage(url: string) {
   const bytes = Buffer.from(await (await fetch(url)).arrayBuffer())
   const size = await page.evaluate(
     async (data) => {
@@ -68,13 +68,13 @@ async function look(url: string) {
   return { isJpeg: bytes[0] === 0xff, length: bytes.length, size }
 }
 
-test('a photo goes as a picture of at most 300 KB, once, though its answer is lost', async () => {
+test('a photo is reduced to 300 KB and sent once, even if the response is lost', async () => {
   await button('문자 및 팩스 발송').click()
   const text = page.getByPlaceholder('전송할 메시지를 입력하세요...')
   await text.fill('직접 쓴 글')
   await button('처방전 만료').click()
   expect(await text.inputValue()).toContain('처방전')
-  // A template that was pressed by mistake takes nothing away.
+  // Undo restores the text that a template replaced.
   await page.keyboard.press('Control+z')
   expect(await text.inputValue()).toBe('직접 쓴 글')
   await button('기본 인사').click()
@@ -90,11 +90,11 @@ test('a photo goes as a picture of at most 300 KB, once, though its answer is lo
 
   const sent = await journal('mms')
   expect(sent).toMatchObject([{ receiver: '01011112222', files: [{ name: '처방전 사진.jpg' }] }])
-  const { isJpeg, length } = await look(sent[0].files[0].url)
+  const { isJpeg, length } = await inspectImage(sent[0].files[0].url)
   expect([isJpeg, length < 300 * 1024, length > 50 * 1024]).toEqual([true, true, true])
 })
 
-test('a number that is new in the fax address book shows, whatever was searched for', async () => {
+test('a new entry of the fax address book is shown, even during a search', async () => {
   await page.getByRole('tab', { name: '팩스' }).click()
   await button('주소록').click()
   await page.locator('[type=text][role=searchbox]:focus').fill('가온')
@@ -106,7 +106,7 @@ test('a number that is new in the fax address book shows, whatever was searched 
   await page.keyboard.press('Escape')
 })
 
-test('a patient is registered by one fax in black and white, and the claim goes on', async () => {
+test('a patient is registered with one black-and-white fax, and the claim moves to the next stage', async () => {
   await page.getByLabel('전체 선택').last().check()
   await page
     .getByRole('button', { name: /환자 ?등록/ })
@@ -123,8 +123,8 @@ test('a patient is registered by one fax in black and white, and the claim goes 
   await dialog('환자 등록 완료').getByRole('button', { name: '확인' }).click()
   const sent = await journal('fax')
   expect(sent).toMatchObject([{ text: '김하늘 산소발생기 환자등록신청', files: [{}, {}, {}] }])
-  expect(await look(sent[0].files[1].url)).toMatchObject({ isJpeg: false, size: [1728, 2287] })
+  expect(await inspectImage(sent[0].files[1].url)).toMatchObject({ isJpeg: false, size: [1728, 2287] })
   const { data } = await ask(`GET /oxygenClaimData/${orderId}`)
   expect(data[0].status).toBe('위임내역등록')
-  // Three photos become fax pages, which takes its time on a busy machine.
+  // Converting three photos is slow on a busy machine.
 }, 150_000)

@@ -7,7 +7,7 @@ const { program, button, dialog, notice } = await startProgram({
   env: { CORVANTA_CRAWLERS_PAUSE: '20', CORVANTA_MIGRATION: JSON.stringify(troubles) },
 })
 
-test('a year of the insurer comes month by month: past a failed one, up to a closed browser, and the end names both', async () => {
+test('a year of claims is imported by month; a failed month and an early end are reported', async () => {
   const claims = async () => (await program.ask('GET /getClaimOxygenDataList')).data
   const patient = { name: '이관가', number: '5001011000001' }
   const { orderId } = await program.ask('POST /order', {
@@ -16,7 +16,7 @@ test('a year of the insurer comes month by month: past a failed one, up to a clo
     orderdate: `${year}-09-01`,
     products: [{ name: '산소발생기', quantity: 1 }],
   })
-  // What is claimed in a year, the mock insurer has on file for the year before, too.
+  // The mock portal returns this claim also for the year before.
   const days = { homeStartDate: `${year + 1}-09-05`, homeEndDate: `${year + 1}-10-04` }
   await program.ask('POST /oxygenClaimData', { orderId, ...patient, ...days })
   await program.open('/manage/migration')
@@ -30,7 +30,7 @@ test('a year of the insurer comes month by month: past a failed one, up to a clo
   await period.getByLabel('시작 월').selectOption({ label: '9월' })
   await period.getByRole('button', { name: '확인' }).click()
 
-  // The staff go on working meanwhile.
+  // Staff can use other pages in the meantime.
   await program.open('/manage/company')
   await notice('크롤링 중단').waitFor()
   await notice('10월은 이관하지 못했습니다. 12월은 실행하지 않았습니다.').waitFor()

@@ -3,7 +3,7 @@ import { startProgram } from './start-program'
 
 const patient = { name: '윤해솔', number: '530315-2000007', phone: '010-1234-5678' }
 
-/** A month in the life of a firm: one patient, from the first call until the device is back. */
+/** One patient, from the first call to the return of the device. */
 const { program, page, button, dialog, field, row } = await startProgram({
   prepare: ({ ask }) =>
     ask('POST /bulkRegisterOxygen', {
@@ -18,7 +18,7 @@ const stepOf = (name: string) => page.locator('.ClaimProgress').getByText(name, 
 const care = (title: string) =>
   page.locator('.CareCard').filter({ has: page.getByRole('heading', { name: title }) })
 
-test('a call becomes an order with its client', async () => {
+test('a call results in a client and an order', async () => {
   await button('응대 시작').click()
   await page.getByText('신규 손님').first().click()
   await field(/^이름/).fill(patient.name)
@@ -41,7 +41,7 @@ test('a call becomes an order with its client', async () => {
   await acknowledge('주문 성공')
 })
 
-test('it is delivered, signed, invoiced and claimed', async () => {
+test('the order is delivered, signed, invoiced and claimed', async () => {
   await row(patient.name).click()
   await field(/^배송상태/).selectOption('배송완료')
   await button('주문수정').click()
@@ -72,13 +72,13 @@ test('it is delivered, signed, invoiced and claimed', async () => {
     .getByRole('button', { name: '발행', exact: true })
     .first()
     .click()
-  // The month of the rental has only begun.
+  // The rental month is not over yet.
   await button('오늘 날짜로 발행').click()
   await button('나중에 자동 전송').click()
   await close('세금계산서·현금영수증 발행')
   await close('청구 정보 입력')
 
-  // The insurer's branch has registered patient and delegation by telephone.
+  // The insurer's branch has registered patient and delegation by phone.
   for (const stage of ['환자등록', '위임내역등록', '청구등록'])
     await page.getByTitle(`청구 단계를 '${stage}' 로 옮깁니다`).click()
   await stepOf('청구 등록').click()
@@ -87,7 +87,7 @@ test('it is delivered, signed, invoiced and claimed', async () => {
   await close('주문서 수정')
 })
 
-test('the patient pays by transfer', async () => {
+test('the patient pays by direct debit', async () => {
   await program.open('/payment')
   await page.getByText('CMS 관리').click()
   await button('회원 등록').click()
@@ -128,7 +128,7 @@ test('the patient pays by transfer', async () => {
   await close('CMS 출금 관리')
 })
 
-test('the device is inspected and comes back; lists, stock and statistics agree', async () => {
+test('the device is inspected and returned; lists, stock and statistics are consistent', async () => {
   await program.open('/claim/dashboard')
   await care('점검대상').getByRole('button', { name: '추가' }).click()
   await dialog('점검대상 추가')

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Program } from './program'
 
-/** The page on which staff land, over a restart of the program and a reload of its window. */
+/** The order list after a restart and after a reload. */
 const userData = mkdtempSync(join(tmpdir(), 'corvanta-orders-'))
 let program: Program
 beforeAll(async () => (program = await Program.start({ userData })))
@@ -15,7 +15,7 @@ afterAll(async () => {
 
 const today = () => new Date().toLocaleDateString('sv-SE', { timeZone: 'Asia/Seoul' })
 
-/** An oxygen order of each customer and one of another kind, of long ago. */
+/** Creates old orders: the first one for diabetes, the others for oxygen. */
 async function placeOrders(...names: string[]) {
   for (const [index, name] of names.entries()) {
     const rental_type = index === 0 ? 'd' : 'o'
@@ -23,7 +23,7 @@ async function placeOrders(...names: string[]) {
   }
 }
 
-test('range, tab and sorting, a restart and a reload', async () => {
+test('a restart keeps period, tab and sorting; a reload resets them', async () => {
   await placeOrders('정다솜', '나하늘', '가바다', '다가람')
   await program.signIn()
   let { page } = program

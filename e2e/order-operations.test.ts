@@ -5,10 +5,10 @@ import { expect, test } from 'vitest'
 import { eventually, type Program } from './program'
 import { startProgram } from './start-program'
 
-/** What staff do with orders of the list. */
+/** Operations on orders of the list. */
 const { program, page, button, dialog } = await startProgram({ prepare: placeOrders })
 
-/** One customer has a concentrator for the home and a portable one on one order and another portable one on a second. */
+/** A customer has two devices on one order and one on another. A namesake has the third order. */
 async function placeOrders({ ask }: Program) {
   const place = async (number: string, orderdate: string, ...units: string[]) => {
     const products = []
@@ -38,7 +38,7 @@ async function manage(what: string) {
   await button('주문서 관리').click()
   await page.getByRole('radio', { name: what }).dblclick()
 }
-/** Day, number and items of the listed orders. */
+/** Date and items of the listed orders. */
 const shown = (...expected: string[]) =>
   expect
     .poll(
@@ -51,7 +51,7 @@ const shown = (...expected: string[]) =>
     )
     .toEqual(expected)
 
-test('an order is split, and joined again with the order that shall stay', async () => {
+test('an order is split, and merged again into a selected order', async () => {
   await button('전체').click()
   await shown('2024-03-09 발생기 P-3', '2024-03-05 발생기 P-2', '2024-03-01 발생기 H-1 외 1개')
 
@@ -90,7 +90,7 @@ test('an order is split, and joined again with the order that shall stay', async
   await shown('2024-03-09 발생기 P-3', expect.stringMatching(/^2024-03-05 .* 외 2개$/))
 })
 
-test('deleted orders lie in the trash until they are restored', async () => {
+test('deleted orders can be restored from the trash', async () => {
   await button('주문서 삭제').click()
   await page.getByText('삭제할 주문서를 선택해주세요.').waitFor()
   await button('확인').click()
@@ -110,7 +110,7 @@ test('deleted orders lie in the trash until they are restored', async () => {
   await shown('2024-03-09 발생기 P-3', expect.stringMatching(/^2024-03-05/))
 })
 
-test('the orders of the range are saved as a workbook', async () => {
+test('the orders of the period are saved as a workbook', async () => {
   await button('엑셀 다운로드').click()
   await button('선택').click()
   await page.getByText('전체 주문서 2건이 저장되었습니다.').waitFor()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Program } from './program'
 import { startProgram } from './start-program'
 
-/** An order's own page, and the claim that is entered on it. */
+/** The page of an order, and its claims. */
 let orderId: number
 let diabetesOrder: number
 let deviceOrder: number
@@ -56,7 +56,7 @@ async function placeOrders({ ask }: Program) {
 
 const stored = async () => (await ask(`GET /orderDetail/${orderId}`)).order
 
-test('a changed order is stored with what a colleague changed meanwhile; a refused one keeps what was typed', async () => {
+test('saving keeps the changes of a colleague; after a refusal the input stays', async () => {
   const phone = orderPage().getByLabel('연락처1', { exact: true })
   await phone.fill('010-3333-4444')
   const { order, products } = await ask(`GET /orderDetail/${orderId}`)
@@ -72,7 +72,7 @@ test('a changed order is stored with what a colleague changed meanwhile; a refus
   expect(await stored()).toMatchObject({ phone1: '01033334444', email: 'colleague@example.kr' })
 })
 
-test('a memo whose answer is lost is stored once', async () => {
+test('a memo is stored once, even if the response is lost', async () => {
   await orderPage().getByPlaceholder(/메모/).last().fill('기기 점검 요청')
   await program.next(`POST /comment/${orderId}`, { lost: true })
   await button('입력').click()
@@ -80,7 +80,7 @@ test('a memo whose answer is lost is stored once', async () => {
   expect((await ask(`GET /comment/${orderId}`)).comment).toHaveLength(1)
 })
 
-test('the first claim is entered once, for the order as it is stored, though its answer is lost', async () => {
+test('the first claim needs a saved order, and is stored once, even if the response is lost', async () => {
   await orderPage().getByLabel('연락처1', { exact: true }).fill('010-5555-6666')
   await page.getByRole('button', { name: /^1?\s*청구 정보 입력/ }).click()
   await button('저장하고 열기').click()
@@ -95,14 +95,14 @@ test('the first claim is entered once, for the order as it is stored, though its
   expect(data).toMatchObject([{ name: '김하늘', receipt_type: '가정용', home_count: '1차' }])
 })
 
-/** Leaves a claim form and its order. */
+/** Closes the claim form and the order. */
 async function leaveClaim() {
   await page.keyboard.press('Escape')
   await dialog('청구 정보 입력').waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
   await orderPage().waitFor({ state: 'detached' })
 }
-/** Leaves it and opens the form of another order. */
+/** Opens the claim form of another order. */
 async function openClaimOf(name: string) {
   await leaveClaim()
   await row(name).locator('td:nth-child(4)').click()
@@ -125,7 +125,7 @@ test('a diabetes claim is read from the prescription, stored once and copied', a
   expect(data).toMatchObject([{ ...read, diabetes_date: null }, read])
 })
 
-test('a claim for a device is reckoned and stored once', async () => {
+test('the amounts of a device claim are computed, and it is stored once', async () => {
   await openClaimOf('박나무')
   const form = page.locator('.ClaimSections')
   await form.getByLabel('보조기기 품목명').selectOption('90 지팡이,흰지팡이,목발,배터리')
@@ -141,7 +141,7 @@ test('a claim for a device is reckoned and stored once', async () => {
   expect(data).toMatchObject([{ name: '박나무', assistance_device_category: '1702 목발', ...amounts }])
 })
 
-test('a repair is asked for once, says on its page what it is about, moves on and is taken back', async () => {
+test('a repair is requested once, shown on its page, updated and cancelled', async () => {
   await leaveClaim()
   await row('김하늘').locator('td:nth-child(4)').click()
   await button('A/S 접수').click()

@@ -12,24 +12,24 @@ import { createClient } from '../server/testing/ask'
 // @ts-expect-error plain JavaScript
 import { build } from '../scripts/build.mjs'
 
-/** Once for each test file: what somebody changes meanwhile waits for the next run. */
+/** The program is built once for each test file. */
 let built: Promise<void> | undefined
 
 export interface ProgramOptions {
-  /** What the mock server begins with. */
+  /** Demo records of the mock server. */
   records?: 'few' | 'year' | 'large'
-  /** Laid over the standard settings, as in the settings file. */
+  /** Content of the settings file. */
   settings?: Record<string, unknown>
-  /** A user-data folder of an earlier start; it is then kept. */
+  /** User data folder of an earlier start. `close` does not delete it. */
   userData?: string
-  /** Arguments of the command line. */
+  /** Command line arguments. */
   args?: string[]
   env?: Record<string, string>
-  /** In a window on $DISPLAY instead of without a screen. */
+  /** Opens a window on $DISPLAY instead of running headless. */
   visible?: boolean
 }
 
-/** Waits until `find` gives something. */
+/** Waits until `find` returns a truthy value. `what` is for the error message. */
 export async function eventually<T>(
   find: () => T | Promise<T>,
   what: string,
@@ -39,17 +39,17 @@ export async function eventually<T>(
   for (;;) {
     const found = await find()
     if (found) return found
-    if (Date.now() > deadline) throw new Error(`Waited in vain for ${what}`)
+    if (Date.now() > deadline) throw new Error(`Timeout while waiting for ${what}`)
     await pause(50)
   }
 }
 
-/** The running program with folders and a mock server of its own. */
+/** A running program with its own folders and mock server. */
 export class Program {
   readonly downloads: string
   private browser?: Browser
   private written = ''
-  /** Settles with the exit code. */
+  /** Resolves with the exit code. */
   readonly ended: Promise<number | null>
 
   private constructor(
@@ -75,7 +75,7 @@ export class Program {
     return program
   }
 
-  /** Starts the program without waiting for anything, for starts that are not meant to open a window. */
+  /** Starts the program without waiting for its page, for tests in which no main window opens. */
   static async launch({ records = 'few', settings, userData, args = [], env, visible }: ProgramOptions = {}) {
     await (built ??= build(['page', 'host', 'server']))
     const folder = userData ?? mkdtempSync(join(tmpdir(), 'corvanta-test-'))
@@ -106,14 +106,14 @@ export class Program {
     return this.pageFound
   }
 
-  /** What the host wrote to its console. */
+  /** Console output of the host. */
   get output() {
     return this.written
   }
 
   private answering?: Promise<string>
 
-  /** Where the mock server answers, once it does: it writes its first records while the page is there already. */
+  /** Origin of the mock server. Resolves when the server responds, which may be later than the page loads. */
   get server(): Promise<string> {
     return (this.answering ??= this.findServer())
   }
@@ -124,12 +124,12 @@ export class Program {
     return origin
   }
 
-  /** Says how the mock server's next answer to a path comes out: lost, late, refused or changed. */
+  /** Makes the mock server's next response to a path lost, late, refused or changed. */
   async next(on: string, answer: NextResponse) {
     await this.ask('POST /next', { on, ...answer })
   }
 
-  /** Finds the main window's page; needed again after the program has opened a new window. */
+  /** Finds the main window's page. Call it again after the program has opened a new main window. */
   async findPage(): Promise<Page> {
     const found = await eventually(async () => {
       if (this.process.exitCode !== null) throw new Error('The program has ended')
@@ -143,24 +143,24 @@ export class Program {
     return (this.pageFound = found)
   }
 
-  /** The windows that the program or its page has opened beside the main one. */
+  /** Popups and other windows of the main browser. */
   get children(): Page[] {
     return pagesOf(this.browser).filter((page) => !isProgramPage(page))
   }
 
-  /** Presses a button of the message box that the program shows outside its page; answers the box's text. */
+  /** Presses a button of the host's message box and returns the text of the box. */
   async answerBox(button: string, within?: number): Promise<string> {
     const box = await this.messageBox(within)
     const text = await box.innerText('main')
     const wanted = box.getByRole('button', { name: button, exact: true })
-    // The box goes with its whole browser, in the middle of an ordinary click.
+    // The browser closes with the box, so an ordinary click would fail before it returns.
     await wanted.evaluate((element: HTMLElement) => void setTimeout(() => element.click(), 50))
     return text
   }
 
   private boxes: (Browser | undefined)[] = []
 
-  /** A message box has a browser of its own. Whoever looked into it before its page is there would see it half for ever. */
+  /** A message box has its own browser. Connecting before its page has loaded would give an incomplete page. */
   private async messageBox(within?: number): Promise<Page> {
     const find = async () => {
       const profiles = readdirSync(tmpdir()).filter((name) =>
@@ -187,7 +187,7 @@ export class Program {
 
   private asking?: ReturnType<typeof createClient>
 
-  /** Asks the mock server as a colleague would meanwhile; what it answers, unless it refuses. */
+  /** Sends a request to the mock server, as another user would. Throws if the server refuses it. */
   ask = async (on: string, fields?: Record<string, unknown> | FormData, as = 'admin'): Promise<any> => {
     this.asking ??= createClient(await this.server)
     const { status, body } = await this.asking.ask(on, fields, as)
@@ -202,7 +202,7 @@ export class Program {
     if (await this.page.locator('.UnknownPage').count()) throw new Error(`app/routes.ts has no route ${path}`)
   }
 
-  /** Ends the program as the system would, and removes its folders. */
+  /** Ends the program with SIGTERM and removes its folders. */
   async close() {
     for (const browser of [this.browser, ...this.boxes]) await browser?.close().catch(() => {})
     if (this.process.exitCode === null && this.process.signalCode === null) {
@@ -211,7 +211,7 @@ export class Program {
       await this.ended
       clearTimeout(late)
     }
-    // A browser that has just ended may still be writing.
+    // A browser may still write files after it has ended.
     if (!this.keep) await rm(this.userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   }
 
@@ -224,7 +224,7 @@ const pagesOf = (browser?: Browser) => browser?.contexts().flatMap((context) => 
 
 const isBox = ({ url }: { url: string }) => url.startsWith('https://window.localhost')
 
-/** The port that a running browser wrote down in its profile. */
+/** Running browsers write their port into their profile. */
 function debuggingPort(profile: string) {
   const file = join(profile, 'DevToolsActivePort')
   return existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : ''
@@ -234,7 +234,7 @@ async function connect(profile: string): Promise<Browser | undefined> {
   const port = debuggingPort(profile)
   if (!port) return undefined
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
-  // Without a listener this connection would answer the page's dialogs in the program's place.
+  // Without a listener this connection would answer the page's dialogs instead of the program.
   const leaveDialogs = (page: Page) => void page.on('dialog', () => {})
   for (const context of browser?.contexts() ?? []) {
     context.pages().forEach(leaveDialogs)

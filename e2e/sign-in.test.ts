@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, expect, test } from 'vitest'
 import { eventually, Program } from './program'
 
-/** What a user does before the first order, by keyboard, in the program as it is delivered. */
+/** The login page, used by keyboard. */
 const userData = mkdtempSync(join(tmpdir(), 'sign-in-'))
 let program: Program
 
@@ -28,7 +28,7 @@ const idField = () => program.page.getByPlaceholder('아이디 입력')
 const passwordField = () => program.page.getByPlaceholder('비밀번호 4자리 이상 입력')
 const route = () => program.page.evaluate(() => location.hash)
 
-test('signing in, staying signed in, and leaving nothing to the next user', async () => {
+test('the user stays signed in after a restart; signing out leaves no data for the next user', async () => {
   program = await Program.start({ userData })
   await read('시연용 서버입니다')
   await type('Enter')
@@ -59,10 +59,10 @@ test('signing in, staying signed in, and leaving nothing to the next user', asyn
   await program.page.waitForURL('**/#/login')
   await read('시연용 서버입니다')
   expect(await idField().inputValue()).toBe('admin')
-  // Of what was printed only the choices of the print dialog are left.
+  // Printing leaves only the choices of the print dialog.
   const printed = () => readdirSync(join(userData, 'windows/Default'))
-  await eventually(() => String(printed()) === 'Preferences', 'the end of the printed papers')
-  // Whatever a look at the disk still finds cannot be read any more.
+  await eventually(() => String(printed()) === 'Preferences', 'the removal of the printed documents')
+  // Secrets that are still on the disk can't be decrypted any more.
   expect(await reveal(secret)).toEqual([''])
   await program.signIn('admin2')
   await program.page.waitForURL('**/#/order')
@@ -99,7 +99,7 @@ test('a forgotten id is found and a new password opens the account', async () =>
   await expect.poll(route).toBe('#/order')
 }, 120_000)
 
-test('a super-administrator enters a company, and one message tells of a server that is off', async () => {
+test('a super administrator enters a company; an unreachable server is reported once', async () => {
   program = await Program.start()
   await read('시연용 서버입니다')
   await type('super', 'Tab', 'corvanta', 'Enter')

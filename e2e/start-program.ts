@@ -3,16 +3,16 @@ import { findIn } from '../app/testing/find'
 import { Program, type ProgramOptions } from './program'
 
 interface StartOptions extends ProgramOptions {
-  /** The page that is shown first. */
+  /** Route of the first page. */
   at?: string
-  /** Who signs in. */
+  /** Id of the account that signs in. */
   as?: string
-  /** What the server holds beside its first records when the user signs in. */
+  /** Adds records before the sign-in. */
   prepare?: (program: Program) => unknown
 }
 
 /**
- * The program with somebody signed in, for the tests of a file:
+ * Starts the program and signs in, for all tests of a file:
  *
  *     const { program, page, button } = await startProgram({ records: 'year', at: '/claim' })
  */
@@ -24,7 +24,7 @@ export async function startProgram({ at, as, prepare, ...options }: StartOptions
     await program.signIn(as)
     if (at) await program.open(at)
   } catch (error) {
-    // Nobody runs what is to come after the tests where there are none.
+    // If this function throws, `afterAll` does not run.
     await program.close()
     throw error
   }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Program } from './program'
 import { startProgram } from './start-program'
 
-/** Two people do the same work at once; then a guest of another firm works with what is left. */
+/** Two users do the same work at the same time. Then a guest from another company works with the same data. */
 const first = await startProgram({ prepare })
 const { ask, server } = first.program
 const second = await startProgram({ settings: { server: await server }, as: 'harin' })
@@ -18,27 +18,27 @@ async function prepare({ ask }: Program) {
 type Computer = typeof first
 const both = <T>(work: (computer: Computer) => Promise<T>) => Promise.all([first, second].map(work))
 
-/** What a computer says, read and closed. */
-async function answer({ page }: Computer) {
+/** Closes the message and returns its title. */
+async function closeMessage({ page }: Computer) {
   const message = page.locator('.MessageDialog', { hasNot: page.getByRole('combobox') })
   const title = (await message.innerText()).split('\n')[0]
   await message.getByRole('button').last().click()
   return title
 }
-/** Of two in the same moment one comes first; answers the other one. */
-async function lateOne(done: string, refused: string) {
-  const said = await both(answer)
-  expect([...said].sort()).toEqual([done, refused].sort())
-  return [first, second][said.indexOf(refused)]
+/** Checks that only one computer succeeded, and returns the other one. */
+async function findRefused(done: string, refused: string) {
+  const titles = await both(closeMessage)
+  expect([...titles].sort()).toEqual([done, refused].sort())
+  return [first, second][titles.indexOf(refused)]
 }
-/** One presses after the other, who still sees what was there before. */
-async function inTurn(button: string) {
-  const said = []
+/** Presses the button on the first computer, then on the second one, which still shows the old data. */
+async function pressInTurn(button: string) {
+  const titles = []
   for (const computer of [first, second]) {
     await computer.button(button).click()
-    said.push(await answer(computer))
+    titles.push(await closeMessage(computer))
   }
-  return said
+  return titles
 }
 const openOrder = async ({ program, page, button, row }: Computer) => {
   await program.open('/order')
@@ -47,7 +47,7 @@ const openOrder = async ({ program, page, button, row }: Computer) => {
   await page.locator('.ClaimProgress').waitFor()
 }
 
-test('the only device goes to its patient once', async () => {
+test('the only device is rented once', async () => {
   await both(async ({ page, button, dialog, field }) => {
     await button('주문서 입력').click()
     await button('선택').click()
@@ -62,17 +62,17 @@ test('the only device goes to its patient once', async () => {
     await button('고객 등록 + 주문').waitFor()
   })
   await both(({ button }) => button('고객 등록 + 주문').click())
-  const late = await lateOne('주문 성공', '산소발생기 대여 안내')
+  const late = await findRefused('주문 성공', '산소발생기 대여 안내')
   expect((await ask('GET /orders?limit=10')).totalOrders).toBe(1)
   await late.dialog('주문서 입력').getByTitle('닫기').click()
   await late.dialog('작성 중인 주문서를 닫을까요?').getByRole('button', { name: '닫기' }).click()
 })
 
-test('changes of both are stored, and their claim once', async () => {
+test('changes of both users are stored, and their claim only once', async () => {
   await both(openOrder)
   await first.field(/^이메일/).fill('sol@example.kr')
   await second.field(/^보호자성함/).fill('윤해별')
-  expect(await inTurn('주문수정')).toEqual(['주문 수정 성공', '주문 수정 성공'])
+  expect(await pressInTurn('주문수정')).toEqual(['주문 수정 성공', '주문 수정 성공'])
   const { order } = await ask('GET /orderDetail/1')
   expect(order).toMatchObject({ email: 'sol@example.kr', guardname: '윤해별' })
 
@@ -83,7 +83,7 @@ test('changes of both are stored, and their claim once', async () => {
   await both(({ dialog }) =>
     dialog('청구 정보 입력').getByRole('button', { name: '등록', exact: true }).click(),
   )
-  const late = await lateOne('저장 완료', '이미 같은 청구가 있습니다')
+  const late = await findRefused('저장 완료', '이미 같은 청구가 있습니다')
   expect((await ask('GET /oxygenClaimData/1')).data).toHaveLength(1)
   await both(({ dialog }) => dialog('청구 정보 입력').getByTitle('닫기').click())
   await late.dialog('입력 중인 청구를 닫을까요?').getByRole('button', { name: '닫기' }).click()
@@ -99,7 +99,7 @@ test('the rental is extended and paid once, and ends once', async () => {
     await dialog('대여 연장 결제').getByLabel('결제 금액').fill('40000')
   })
   const { rental_end: end } = (await ask('GET /orderDetail/1')).order
-  expect(await inTurn('결제하기')).toEqual(['결제 및 연장 완료', '결제 오류'])
+  expect(await pressInTurn('결제하기')).toEqual(['결제 및 연장 완료', '결제 오류'])
   const { order } = await ask('GET /orderDetail/1')
   expect(Date.parse(order.rental_end) - Date.parse(end)).toBe(10 * 86_400_000)
 
@@ -108,12 +108,12 @@ test('the rental is extended and paid once, and ends once', async () => {
     await field(/^회수 사유/).selectOption('계약만료')
   })
   await both(({ dialog }) => dialog('회수등록').getByRole('button', { name: '회수등록' }).click())
-  const late = await lateOne('회수등록이 완료되었습니다', '회수등록에 실패했습니다')
+  const late = await findRefused('회수등록이 완료되었습니다', '회수등록에 실패했습니다')
   await late.dialog('회수등록').getByRole('button', { name: '취소' }).click()
   expect((await ask('POST /searchProductByBarcode', { barcode: 'OXY-1' })).product.quantity).toBe(1)
 })
 
-test('a guest changes the order of the firm that he visits, and takes nothing home', async () => {
+test('a guest can change the order, but does not see it in his own company', async () => {
   const { program, page, button, dialog, field, row } = second
   await dialog('대여 상세').getByTitle('닫기').click()
   await button('로그아웃').click()
@@ -132,7 +132,7 @@ test('a guest changes the order of the firm that he visits, and takes nothing ho
   expect(await row('윤해솔').count()).toBe(0)
 })
 
-test('a new order whose response was lost keeps what a colleague corrects in it', async () => {
+test('after a lost response, saving the new order again keeps the corrections of a colleague', async () => {
   const { program, page, button, dialog, field } = first
   await program.open('/order')
   await dialog('주문서 수정').getByTitle('닫기').click()
@@ -144,13 +144,13 @@ test('a new order whose response was lost keeps what a colleague corrects in it'
   await field(/^고객성함/).fill('도라지')
   await program.next('POST /order', { lost: true })
   await button('일반 주문').click()
-  expect(await answer(first)).toBe('주문 저장 결과를 확인해주세요')
+  expect(await closeMessage(first)).toBe('주문 저장 결과를 확인해주세요')
 
   const { order, products } = await ask('GET /orderDetail/2')
   await ask('PUT /order/2', { ...order, products, email: 'bell@example.kr' }, 'harin')
   await field(/^보호자성함/).fill('도토리')
   await button('일반 주문').click()
-  expect(await answer(first)).toBe('주문 성공')
+  expect(await closeMessage(first)).toBe('주문 성공')
   const now = await ask('GET /orderDetail/2')
   expect(now.order).toMatchObject({ name: '도라지', email: 'bell@example.kr', guardname: '도토리' })
 })

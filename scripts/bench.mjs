@@ -1,4 +1,5 @@
-// `npm run bench [name ...]`: what the program costs beside what it cannot do without, measured in one run.
+// `npm run bench [name ...]` runs the measurements in `bench/`. Each file exports functions `bench...`, which return rows
+// `{ name, took, limit }`, usually in milliseconds. Most limits are multiples of a baseline measured in the same run.
 import { readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'

@@ -1,5 +1,5 @@
-// `npm run build`: the page into dist/page, the host into dist/host, the mock server into dist/server.
-// Parts whose sources have not changed since the last build are left alone.
+// `npm run build` builds the frontend into dist/page, the host into dist/host and the mock server into dist/server.
+// Skips parts whose sources have not changed.
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
@@ -28,7 +28,7 @@ const parts = {
     sources: ['app', 'assets', 'vite.config.ts'],
     async build() {
       const { build } = await import('vite')
-      // Files of earlier builds stay for a while: a program that runs may still ask for them.
+      // Files of earlier builds stay for a day, because a running program may still load them.
       await build({
         configFile: join(root, 'vite.config.ts'),
         logLevel: 'warn',
@@ -87,8 +87,8 @@ function* files(path) {
   for (const name of readdirSync(path).sort()) yield* files(join(path, name))
 }
 
-/** A mark that changes with every change of a source. */
-function stateOf(sources) {
+/** Changes when a source file changes. */
+function fingerprintOf(sources) {
   const hash = createHash('sha256')
   for (const source of [...common, ...sources]) {
     for (const file of files(join(root, source))) {
@@ -109,8 +109,8 @@ const isAlive = (id) => {
   }
 }
 
-/** Two builds at once (tests side by side, a start during a build) would mix their files. */
-async function alone(work) {
+/** Prevents simultaneous builds, for example by parallel tests. */
+async function withLock(work) {
   const lock = join(dist, '.building')
   mkdirSync(dist, { recursive: true })
   for (;;) {
@@ -130,18 +130,18 @@ async function alone(work) {
   }
 }
 
-/** Builds what is stale of the named parts, or of all. */
+/** Builds the named parts, or all, if they are out of date. */
 export function build(names = Object.keys(parts)) {
-  return alone(async () => {
+  return withLock(async () => {
     for (const name of names) {
       const { sources, build: make } = parts[name]
-      const mark = join(dist, `.${name}`)
-      const state = stateOf(sources)
-      if (existsSync(mark) && readFileSync(mark, 'utf8') === state) continue
+      const stamp = join(dist, `.${name}`)
+      const fingerprint = fingerprintOf(sources)
+      if (existsSync(stamp) && readFileSync(stamp, 'utf8') === fingerprint) continue
       const start = Date.now()
       process.stdout.write(`Building the ${name} ...`)
       await make()
-      writeFileSync(mark, state)
+      writeFileSync(stamp, fingerprint)
       console.log(` ${((Date.now() - start) / 1000).toFixed(1)} s`)
     }
   })

@@ -1,5 +1,5 @@
-// `npm run dev`: the program on a page server that reloads while you type. With `--browser`, or without a display,
-// only the page server, for a browser of your own.
+// `npm run dev` starts the program with hot reload of the frontend. With `--browser`, or without a display, it only serves
+// the frontend for any browser.
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { prepare } from './prepare.mjs'
@@ -28,7 +28,7 @@ const server = await createServer({
   configFile: join(root, 'vite.config.ts'),
   server: {
     port: Number(process.env.PORT ?? 8080),
-    // Page and API share one origin, so that it does not matter which browser looks.
+    // With a proxy, page and API share one origin, so the page works in any browser.
     proxy: { '/api': { target, changeOrigin: true } },
   },
   plugins: [

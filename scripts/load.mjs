@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url'
 
 const root = join(import.meta.dirname, '..')
 
-/** Imports a TypeScript module of the project, bundled so that plain Node can run it. */
+/** Bundles a TypeScript module of the project and imports it. */
 export async function load(path) {
   const { build } = await import('esbuild')
   const outfile = join(root, 'dist/scripts', `${basename(path, '.ts')}.mjs`)

@@ -1,10 +1,9 @@
-// What every command needs before it starts: the packages and, where asked, a browser. Uses nothing but Node.
+// Installs the packages and, if requested, a browser. Every command runs this first, so it can use only Node itself.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser } from '../main/platform/find-browser.mjs'
 
-// Systems still hand out older ones.
 const [major, minor] = process.versions.node.split('.').map(Number)
 if (major < 20 || (major === 20 && minor < 19)) {
   console.error(`Node 20.19 or newer is needed; this is ${process.version}.`)
@@ -21,7 +20,7 @@ function installPackages() {
   )
     return
   console.log('Installing the packages (npm ci) ...')
-  // What npm warns of, packages that would rather have a newer Node, is nothing to do anything about.
+  // Hides warnings about packages that recommend a newer Node.
   const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
@@ -54,7 +53,7 @@ function installBrowser() {
   if (!findBrowser()) throw new Error('Chromium could not be installed. Run: apt-get install chromium')
 }
 
-/** Makes the checkout ready; ends the process with one clear line where it cannot. */
+/** Ends the process with a message if something can't be installed. */
 export async function prepare({ browser = false } = {}) {
   try {
     installPackages()

@@ -1,4 +1,4 @@
-// The mock central server as a process of its own. It tells its parent where it listens, and ends with it.
+// Runs the mock server as a separate process. Sends its URL to the parent process, and ends with it.
 import { Worker } from 'node:worker_threads'
 import { startServer } from '../server'
 
@@ -8,14 +8,14 @@ process.on('disconnect', () => {
   void close().finally(() => process.exit(0))
 })
 
-// Writing the first records or reading a large workbook leaves no time to hear of the end, so that a thread listens, too.
+// While it writes demo records or reads a large workbook, the process does not notice `disconnect`. This thread does.
 const watch = `setInterval(() => {
   try { process.kill(${process.ppid}, 0) } catch { process.kill(process.pid, 'SIGKILL') }
 }, 1000)`
 new Worker(watch, { eval: true }).unref()
 
 const [port, dataDir] = process.argv.slice(2)
-/** What a new data folder begins with; tests need only a few records. */
+/** Demo records for a new data folder. */
 const records = process.env.CORVANTA_RECORDS as Parameters<typeof startServer>[0]['records']
 const server = await startServer({ port: Number(port), dataDir, quiet: true, records })
 close = () => server.close()

@@ -1,5 +1,5 @@
-// `npm run server`: the mock central server by itself. PORT and DATA_DIR say where,
-// RECORDS ("few", "year" or "large") what a new data folder begins with.
+// `npm run server` starts only the mock server. Environment: PORT, DATA_DIR, and RECORDS for the demo records of a new data
+// folder ("few", "year" or "large").
 import { join } from 'node:path'
 import { load } from './load.mjs'
 import { prepare } from './prepare.mjs'

@@ -1,4 +1,4 @@
-// `npm start`: the program, ready to work on a machine that has Node and nothing else.
+// `npm start` builds and runs the program. It needs only Node.
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { prepare } from './prepare.mjs'
@@ -18,6 +18,6 @@ const program = spawn(process.execPath, [join(host, script), ...process.argv.sli
   stdio: 'inherit',
   env: environment,
 })
-// The program ends in its own time and order; this process only waits for it.
+// Passes signals on and waits, because the program needs time to quit.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal))
 program.on('exit', (code) => process.exit(code ?? 0))

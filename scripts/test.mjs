@@ -1,5 +1,5 @@
-// `npm test`: everything that continuous integration checks, from a clean checkout on. `npm test app/orders` runs the tests
-// of a folder or file alone, `npm run check` only lint and types.
+// `npm test` runs lint, type check and all tests. `npm test app/orders` runs the tests of a folder or file, `npm run check`
+// only lint and type check.
 import { spawnSync } from 'node:child_process'
 import { prepare } from './prepare.mjs'
 
@@ -13,7 +13,7 @@ const checks = [
 ]
 const tests = [
   ['vitest', 'run', '--project', 'unit'],
-  // Real browsers on a machine that may be busy: the report names each test that needed its second try.
+  // Browser tests can time out on a busy machine, so they get a second try. The report names these tests.
   ['vitest', 'run', '--project', 'browser', '--maxWorkers', '3', '--retry', '1'],
 ]
 const some = tests.map((command) => [...command, '--passWithNoTests', ...wanted])

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 // @ts-expect-error plain JavaScript
-import { withoutConsole } from '../../scripts/package.mjs'
+import { removeConsole } from '../../scripts/package.mjs'
 // @ts-expect-error plain JavaScript
 import { zipFolder } from '../../scripts/package/zip.mjs'
 import { Installation, RUNTIME, START_SCRIPT } from './installation'
@@ -100,7 +100,7 @@ test('the runtime of a Windows package opens no console and has no invalid signa
   data.writeUInt32LE(4000, header + 144)
   data.writeUInt32LE(1000, header + 148)
   writeFileSync(program, data)
-  withoutConsole(program)
+  removeConsole(program)
   const changed = readFileSync(program)
   expect([changed.length, changed.readUInt16LE(header + 68)]).toEqual([4000, 2])
   expect(changed.readBigUInt64LE(header + 144)).toBe(0n)

@@ -20,7 +20,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 // @ts-expect-error plain JavaScript
 import { build } from '../../scripts/build.mjs'
 // @ts-expect-error plain JavaScript
-import { layOut } from '../../scripts/package.mjs'
+import { createInstallation } from '../../scripts/package.mjs'
 // @ts-expect-error plain JavaScript
 import { zipFolder } from '../../scripts/package/zip.mjs'
 import { inspectDriverRuntime } from '../automation/scripts/driver-runtime'
@@ -101,7 +101,7 @@ function installBefore(older: string, version: string) {
 beforeAll(async () => {
   mkdirSync(temporary)
   await build(['page', 'host', 'server'])
-  const sound = await layOut({ version: '1.0.1', out: folder, compression: 1, ownRuntime: true })
+  const sound = await createInstallation({ version: '1.0.1', out: folder, compression: 1, ownRuntime: true })
   packages = { '1.0.1': sound, '1.0.2': await broken('1.0.2') }
   installation = sound.installation
   installBefore('1.0.0', '1.0.1')

@@ -1,6 +1,5 @@
-// The page of virtual accounts with 10,000 of this month: its first rows against the bare cost, which is the server's answer
-// and the same page as plain HTML; and another state.
-import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
+// Virtual accounts, 10,000 in this month: time until the first rows are painted, and after a change of the status filter.
+import { baselineTime, median, signInAgain, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const ACCOUNTS = 10_000
@@ -18,7 +17,7 @@ async function sendAccounts(program) {
     await Promise.all(Array.from({ length: 50 }, (_, index) => send(from + index)))
 }
 
-/** Runs in the page: chooses a state and waits until other rows are painted; answers the milliseconds. */
+/** Runs in the page. Milliseconds from choosing a status until its rows are painted. */
 async function timeOfState(name) {
   const table = document.querySelector('.AccountTable')
   const before = table.textContent
@@ -31,15 +30,14 @@ async function timeOfState(name) {
   return performance.now() - start
 }
 
-/** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
 export async function benchAccounts() {
   const program = await startProgram({ records: 'year' })
   try {
     const { page } = program
     await sendAccounts(program)
-    const times = { first: [], bare: [], state: [] }
+    const times = { first: [], baseline: [], state: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      await signInAnew(program)
+      await signInAgain(program)
       times.first.push(
         await page.evaluate(timeOfRows, { to: '/account', rows: '.AccountTable tr[data-row]' }),
       )
@@ -48,16 +46,18 @@ export async function benchAccounts() {
         .locator('.DateRange input')
         .evaluateAll((fields) => fields.map(({ value }) => value))
       const wanted = { search: '', sdate, edate, status: '전체' }
-      times.bare.push(await page.evaluate(bareTime, { asked: [['post', '/virtualaccount/getlist', wanted]] }))
+      times.baseline.push(
+        await page.evaluate(baselineTime, { asked: [['post', '/virtualaccount/getlist', wanted]] }),
+      )
       await page.waitForTimeout(500)
       times.state.push(await page.evaluate(timeOfState, '등록실패'))
     }
-    const bare = median(times.bare)
+    const baseline = median(times.baseline)
     return [
       {
-        name: `가상계좌 ${ACCOUNTS.toLocaleString()}개: 첫 화면, 서버 응답과 HTML만 ${Math.round(bare)}ms`,
+        name: `가상계좌 ${ACCOUNTS.toLocaleString()}개: 첫 화면, 서버 응답과 HTML만 ${Math.round(baseline)}ms`,
         took: median(times.first),
-        limit: 1.5 * bare,
+        limit: 1.5 * baseline,
       },
       { name: '가상계좌: 다른 입금여부', took: median(times.state), limit: 100 },
     ]

@@ -1,4 +1,3 @@
-// A page of its own around some of the program's components, in a browser.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
@@ -7,7 +6,7 @@ import { chromium } from 'playwright-core'
 import { build, loadConfigFromFile } from 'vite'
 import { findBrowser } from '../../main/platform/find-browser.mjs'
 
-/** Builds the script, which lies beside this file, and hands over the page that runs it. */
+/** Builds a script of this folder, runs it in an empty page and passes the page to `measure`. */
 export async function withBuiltPage(script, measure) {
   const name = basename(script, '.ts')
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
@@ -16,7 +15,7 @@ export async function withBuiltPage(script, measure) {
     args: ['--no-sandbox'],
   })
   try {
-    // The page's own files are cut into chunks; here all is one.
+    // Replaces the output options of `vite.config.ts`, to get a single script.
     const { config } = await loadConfigFromFile({ command: 'build', mode: 'production' })
     await build({
       ...config,

@@ -4,7 +4,7 @@ import BulkModal from '../../app/documents/bulk/BulkModal.vue'
 import type { BulkIssuanceRow } from '../../app/documents/screens'
 import { installTheme } from '../../app/shell/theme'
 
-/** The page that `bulk-issuing.mjs` measures. */
+/** Page for `bulk-issuing.mjs`. */
 installTheme()
 const NONE =
   'taxInvoice taxInvoiceAmount taxInvoiceDate taxInvoice2 taxInvoiceAmount2 taxInvoiceDate2 cashReceipt cashReceipt2 cashReceiptAmount cashReceiptDate'
@@ -30,7 +30,7 @@ const claims = Array.from({ length: 1000 }, (_, at) => ({
 }))
 const room = document.body.appendChild(document.createElement('div'))
 
-/** Milliseconds until the window is laid out with its rows, until another filter, and until all are ticked. */
+/** Milliseconds to open the dialog, to change a filter and to select all rows. */
 async function timeWindow() {
   async function time(change: () => void) {
     const start = performance.now()
@@ -60,7 +60,7 @@ async function timeWindow() {
         .click()
     }),
   }
-  if (!document.body.textContent!.includes('1,000건 발행')) throw new Error('Not all are ticked')
+  if (!document.body.textContent!.includes('1,000건 발행')) throw new Error('Not all rows are selected')
   app.unmount()
   return times
 }

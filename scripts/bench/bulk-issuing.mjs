@@ -1,4 +1,4 @@
-// The window that issues documents for many claims, with 1,000 of them.
+// Dialog that issues documents, for 1,000 claims.
 import { withBuiltPage } from './built-page.mjs'
 import { median } from './program.mjs'
 

@@ -1,11 +1,10 @@
-// The care dashboard of a large company: the first rows of all its lists against the bare cost, which is the server's
-// answers and the same rows as plain HTML, and how soon a list is sorted, searched and turned to its next page.
-import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
+// Care dashboard of a large company: time until all lists are painted, and to sort, search and page a list.
+import { baselineTime, median, signInAgain, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const QUICK_MS = 100
 
-/** Runs in the page: does something to a list and waits until its new rows are painted. */
+/** Runs in the page. Milliseconds from a click or search until the list's new rows are painted. */
 async function timeOfChange({ card: title, press, type }) {
   const card = [...document.querySelectorAll('.CareCard')].find((one) =>
     one.querySelector('h2').textContent.includes(title),
@@ -39,7 +38,11 @@ const LISTS = [
   'getElectricDiscounts',
   'getBasicRecipients',
 ]
-const BARE = { asked: LISTS.map((list) => ['get', `/${list}?search=`]), atOnce: true, content: '.CardGrid' }
+const BASELINE = {
+  asked: LISTS.map((list) => ['get', `/${list}?search=`]),
+  atOnce: true,
+  content: '.CardGrid',
+}
 const CHANGES = [
   { name: '검색', card: '고객명단', type: '김' },
   { name: '다음 페이지', card: '제품현황', press: '[aria-label="다음 페이지"]' },
@@ -50,20 +53,20 @@ export async function benchCareDashboard() {
   const program = await startProgram({ records: 'large' })
   try {
     const { page } = program
-    const [opened, bare] = [[], []]
+    const [opened, baseline] = [[], []]
     const times = CHANGES.map(() => [])
     for (let round = 0; round < ROUNDS; round++) {
-      await signInAnew(program)
+      await signInAgain(program)
       await page.waitForTimeout(1500)
       opened.push(await page.evaluate(timeOfRows, OPENING))
       await page.waitForTimeout(400)
-      bare.push(await page.evaluate(bareTime, BARE))
+      baseline.push(await page.evaluate(baselineTime, BASELINE))
       for (const [index, change] of CHANGES.entries()) {
         await page.waitForTimeout(300)
         times[index].push(await page.evaluate(timeOfChange, change))
       }
     }
-    const least = median(bare)
+    const least = median(baseline)
     return [
       {
         name: `산소 일정 여덟 목록: 첫 화면, 서버 응답과 HTML만 ${Math.round(least)}ms`,

@@ -1,14 +1,10 @@
-// A claim board in a large company: its first rows against the bare cost, which is the server's answer and the same rows
-// as plain HTML, and how soon another tab, order, month or search shows.
+// Claim board of a large company: time until the first rows are painted, and after a change of tab, order or search.
 import { median, startProgram } from './program.mjs'
 
 const ROUNDS = 5
 const QUICK_MS = 100
 
-/**
- * Runs in the page: opens the board and waits until its rows are painted, and until they also say what their claims are;
- * answers the milliseconds of both.
- */
+/** Runs in the page. Milliseconds until the board's first rows are painted, and until they show the state of their claims. */
 async function timesOfBoard(route) {
   const frame = () => new Promise((next) => requestAnimationFrame(next))
   const painted = () => new Promise((done) => setTimeout(done))
@@ -23,8 +19,8 @@ async function timesOfBoard(route) {
   return { first, whole: performance.now() - start }
 }
 
-/** Runs in the page: asks for the same records once more, and writes the rows in sight as text. */
-async function bareTime({ method, path, params, claims }) {
+/** Runs in the page. The baseline: requests the same records and shows the same rows as plain HTML. */
+async function baselineTime({ method, path, params, claims }) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const { companykey } = JSON.parse(localStorage.getItem('userInfo'))
   const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
@@ -49,7 +45,7 @@ async function bareTime({ method, path, params, claims }) {
   return { first: answered + end - drawing, whole: end - start }
 }
 
-/** Runs in the page: presses a button, by its words or its title, or searches, and waits until that shows. */
+/** Runs in the page. Milliseconds from pressing a button (by text or title) or searching until the change is painted. */
 async function timeOfChange({ press, title, type, where = '.BoardCard table' }) {
   const place = document.querySelector(where)
   const before = place.textContent
@@ -73,7 +69,7 @@ async function timeOfChange({ press, title, type, where = '.BoardCard table' }) 
   return performance.now() - start
 }
 
-/** The orders as boards ask for them whose claims the server tells one order at a time. */
+/** Baseline requests of boards that load the claims of each order separately. */
 export const firstOrders = (type, claims) => ({
   method: 'post',
   path: 'getRentalList',
@@ -81,37 +77,37 @@ export const firstOrders = (type, claims) => ({
   params: { type, page: 1, contentsSize: 100, startDate: '2000-01-01', endDate: '2099-12-31' },
 })
 
-/** `changes` names what is done to the board, each there and back; the last of `bare` where claims are told one by one. */
-export async function measureBoard({ name, route, bare: asked, changes }) {
+/** Each of `changes` is measured in both directions, `there` and `back`. */
+export async function measureBoard({ name, route, baseline: asked, changes }) {
   const program = await startProgram({ records: 'large' })
   try {
     await program.signIn()
     const { page } = program
-    const [opened, bare] = [[], []]
+    const [opened, baseline] = [[], []]
     const times = changes.map(({ name }) => ({ name, took: [] }))
     for (let round = 0; round < ROUNDS; round++) {
       await program.open('/order')
       await page.evaluate(() => void setTimeout(() => location.reload()))
       await page.waitForTimeout(500)
       await page.locator('.OrderTableArea tbody tr').first().waitFor()
-      // Nobody is quicker with the menu.
+      // Time a user needs to open the menu.
       await page.waitForTimeout(2500)
       opened.push(await page.evaluate(timesOfBoard, route))
       await page.waitForTimeout(500)
       for (const [index, { there, back }] of changes.entries())
         for (const what of [there, back]) times[index].took.push(await page.evaluate(timeOfChange, what))
-      // The bare cost is that of a program that does nothing else.
+      // The baseline must not include the board's own requests.
       await page.waitForFunction(
         () => !document.querySelector('.GuideLine')?.textContent.includes('확인하고 있습니다'),
         null,
         { timeout: 60_000 },
       )
-      // As long as before the board: a server that has rested answers later.
+      // The same pause as before the board, because an idle server responds more slowly.
       await page.waitForTimeout(2500)
-      bare.push(await page.evaluate(bareTime, asked))
+      baseline.push(await page.evaluate(baselineTime, asked))
     }
     const first = (what, key) => {
-      const least = median(bare.map((time) => time[key]))
+      const least = median(baseline.map((time) => time[key]))
       return {
         name: `${name}: ${what}, 서버 응답과 HTML만 ${Math.round(least)}ms`,
         took: median(opened.map((time) => time[key])),
@@ -132,7 +128,7 @@ export const benchClaimBoard = () =>
   measureBoard({
     name: '산소 청구',
     route: '/claim',
-    bare: { method: 'get', path: 'getAllOxygenPatients' },
+    baseline: { method: 'get', path: 'getAllOxygenPatients' },
     changes: [
       { name: '다른 탭', there: { press: '청구 완료' }, back: { press: '환자 수' } },
       { name: '다른 정렬', there: { press: '환자명' }, back: { press: '사용기간' } },

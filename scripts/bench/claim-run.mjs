@@ -1,5 +1,5 @@
-// A run of a hundred claims on the mock portal: what each costs beyond the portal's own answer, and how long the
-// page stands still meanwhile. This portal answers at once; the real one takes seconds, in which the page has less to do.
+// A hundred claims on the mock portal: time per claim without the portal's response, and the longest task of the page. The
+// real portal takes seconds to respond, so the page has less to do there.
 import { startProgram } from './program.mjs'
 
 const PATIENTS = 100

@@ -1,7 +1,7 @@
-// The client page of a company with 20,000 clients, and the grid in which 3,000 of them are corrected: first rows against
-// the bare cost, which is the server's answer and the same page as plain HTML, and a letter.
+// Client page with 20,000 clients, and the grid for editing 3,000 of them: time until the first rows are painted, and to
+// type a letter.
 import { load } from '../load.mjs'
-import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
+import { baselineTime, median, signInAgain, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 15
 const GRIDS = 7
@@ -24,13 +24,13 @@ async function addClients(program) {
   await program.ask('POST /uploadRecipientsExcel', form)
 }
 
-/** Runs in the page: opens the grid; answers the milliseconds from its data to its painted rows, and those of a letter. */
+/** Runs in the page. Milliseconds from the grid's data to its painted rows, and to type a letter. */
 async function timeOfGrid() {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const buttons = [...document.querySelectorAll('.PageActions button')]
   const parse = JSON.parse
   let arrived
-  // The largest answer of all is the grid's.
+  // The grid's response is the largest.
   JSON.parse = (text, ...more) => {
     if (text?.length > 500_000) arrived = performance.now()
     return parse(text, ...more)
@@ -54,23 +54,22 @@ async function timeOfGrid() {
   return { open, letter: letters.toSorted((one, other) => one - other)[5] }
 }
 
-/** Answers a row for each measurement: what it is, the milliseconds it took, and the most it may take. */
 export async function benchClients() {
   const program = await startProgram({ records: 'few' })
   try {
     const { page } = program
     await addClients(program)
-    const times = { first: [], bare: [], open: [], letter: [] }
+    const times = { first: [], baseline: [], open: [], letter: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      await signInAnew(program)
+      await signInAgain(program)
       times.first.push(
         await page.evaluate(timeOfRows, { to: '/manage/client', rows: '.ClientTable tr[data-row]' }),
       )
-      // As long as before the first rows: a server that has rested answers later.
+      // The same pause as before the first rows, because an idle server responds more slowly.
       await page.waitForTimeout(2500)
-      times.bare.push(await page.evaluate(bareTime, { asked: [['get', FIRST_PAGE]] }))
+      times.baseline.push(await page.evaluate(baselineTime, { asked: [['get', FIRST_PAGE]] }))
     }
-    // The thousands of rows that the grid leaves to be cleared away would be cleared away during the next first rows.
+    // A separate loop: garbage collection of the grid's rows would slow down the measurements above.
     for (let round = 0; round < GRIDS; round++) {
       const { open, letter } = await page.evaluate(timeOfGrid)
       times.open.push(open)
@@ -79,12 +78,12 @@ export async function benchClients() {
       await page.getByRole('button', { name: '닫기', exact: true }).last().click()
       await page.waitForTimeout(300)
     }
-    const bare = median(times.bare)
+    const baseline = median(times.baseline)
     return [
       {
-        name: `고객 20,000명: 첫 화면, 서버 응답과 HTML만 ${Math.round(bare)}ms`,
+        name: `고객 20,000명: 첫 화면, 서버 응답과 HTML만 ${Math.round(baseline)}ms`,
         took: median(times.first),
-        limit: 1.5 * bare,
+        limit: 1.5 * baseline,
       },
       { name: '고객 일괄수정 3,000명: 자료를 받은 뒤 첫 화면', took: median(times.open), limit: 300 },
       { name: '그 표에서 한 글자', took: median(times.letter), limit: 16 },

@@ -5,7 +5,7 @@ import DataTable from '../../app/shell/ui/DataTable.vue'
 import DialogHost from '../../app/shell/ui/dialogs/DialogHost.vue'
 import { useList, type List } from '../../app/shell/ui/useList'
 
-/** The page that `components.mjs` measures. */
+/** Page for `components.mjs`. */
 installTheme()
 const keys = Array.from({ length: 15 }, (_, index) => `c${index}`)
 const columns = keys.map((key) => ({ key, label: key, sort: true }))
@@ -20,7 +20,7 @@ const rows = Array.from({ length: 5000 }, (_, row) => ({
 const room = document.body.appendChild(document.createElement('div'))
 room.style.cssText = 'display: flex; height: 900px'
 
-/** The milliseconds until a change is laid out. */
+/** Milliseconds until a change is laid out. */
 async function time(change: () => void) {
   const start = performance.now()
   change()
@@ -31,7 +31,7 @@ async function time(change: () => void) {
   return took
 }
 
-/** A table of 3,000 rows that people type into, as the editor for all clients has. */
+/** An editable table of 3,000 rows, as for editing all clients. */
 async function timeTyping() {
   const types = ['name', 'phone', 'phone', 'date', 'money'] as const
   const typed = columns.slice(0, 12).map((column, index) => ({
@@ -61,7 +61,7 @@ async function timeTyping() {
   return { open, letter: letters.sort((one, other) => one - other)[10] }
 }
 
-/** A table of 5,000 rows, as a board of claims or rentals has. */
+/** A table of 5,000 rows, as for claims or rentals. */
 async function timeTable() {
   let list!: List
   const app = createApp({

@@ -1,8 +1,7 @@
-// The shared components: a table of 5,000 rows, and what 200 dialogs leave in memory.
+// Shared components: a table of 5,000 rows, and the memory that 200 closed dialogs leave behind.
 import { withBuiltPage } from './built-page.mjs'
-import { grownBy, median } from './program.mjs'
+import { measureLeak, median } from './program.mjs'
 
-/** Answers one row for each measurement: what it is, the milliseconds (or kilobytes), and the most it may be. */
 export const benchComponents = () =>
   withBuiltPage('components-page.ts', async (page) => {
     const runs = []
@@ -11,7 +10,7 @@ export const benchComponents = () =>
     const typing = []
     for (let run = 0; run < 5; run++) typing.push(await page.evaluate('timeTyping()'))
 
-    const grown = await grownBy(page, (times) => page.evaluate(`openAndCloseDialogs(${times})`))
+    const grown = await measureLeak(page, (times) => page.evaluate(`openAndCloseDialogs(${times})`))
 
     return [
       { name: '표 5,000행 × 15열: 첫 화면', took: took('first'), limit: 100 },

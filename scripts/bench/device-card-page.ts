@@ -4,7 +4,7 @@ import { addDays } from '../../app/core/days'
 import { todayInKorea } from '../../app/core/format'
 import { installTheme } from '../../app/shell/theme'
 
-/** The page that `device-card.mjs` measures. */
+/** Page for `device-card.mjs`. */
 installTheme()
 const today = todayInKorea()
 const before = (index: number, days: number) => addDays(today, days - index * 5)
@@ -23,7 +23,7 @@ const rental = { start: addDays(today, -1500), end: addDays(today, 100) }
 const room = document.body.appendChild(document.createElement('div'))
 createApp({ render: () => h(DeviceCalendar as Component, { rental, schedules, history }) }).mount(room)
 
-/** Milliseconds until each month is laid out. */
+/** Milliseconds to lay out each month. */
 async function turnMonths(count: number) {
   const times = []
   for (let month = 0; month < count; month++) {

@@ -1,4 +1,4 @@
-// The card of a device with 300 schedules and 300 entries of its history: how fast its calendar turns a month.
+// Calendar of a device with 300 schedules and 300 history entries: time to show another month.
 import { withBuiltPage } from './built-page.mjs'
 import { median } from './program.mjs'
 

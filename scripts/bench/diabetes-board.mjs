@@ -1,12 +1,12 @@
-// The board of diabetes claims: the server tells the claims of one order at a time, and thousands still arrive while staff
-// press the next tab.
+// Claim board for diabetes. It loads the claims of each order separately, so thousands of responses are still arriving while
+// staff use the board.
 import { firstOrders, measureBoard } from './claim-board.mjs'
 
 export const benchDiabetesBoard = () =>
   measureBoard({
     name: '당뇨 청구',
     route: '/claim/diabetes',
-    bare: firstOrders('diabetes', 'diabetesClaimData'),
+    baseline: firstOrders('diabetes', 'diabetesClaimData'),
     changes: [
       { name: '다른 단계', there: { title: '청구완료' }, back: { title: '전체' } },
       {

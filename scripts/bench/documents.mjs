@@ -1,7 +1,6 @@
-// How long a one-page PDF takes, against the browser's own printing call.
+// Time for a one-page PDF, compared with the browser's own printing.
 import { load } from '../load.mjs'
 
-/** Answers a row with what was measured, the milliseconds it took, and the most it may take. */
 export async function benchDocuments() {
   const { measurePdf } = await load('main/documents/testing/measure-pdf.ts')
   const { took, own } = await measurePdf()

@@ -4,7 +4,7 @@ import { setDocumentZoom } from '../../app/core/zoom'
 import DrawingManagementModal from '../../app/inventory/plan/DrawingManagementModal.vue'
 import { installTheme } from '../../app/shell/theme'
 
-/** The page that `floor-plan.mjs` measures: a plan of 500 shelves, each place of which holds something. */
+/** Page for `floor-plan.mjs`: a plan of 500 shelves with stock in every cell. */
 installTheme()
 const cells = Array.from({ length: 12 }, (_, cell) => `${Math.floor(cell / 4)}_${cell % 4}`)
 const nodes = Array.from({ length: 500 }, (_, shelf) => ({
@@ -46,13 +46,13 @@ async function eachFrame(count: number, eventAt: (frame: number) => Event) {
   }
 }
 
-/** The pointer, which holds something already, goes in a circle. */
+/** Moves the pressed pointer in a circle. */
 const drag = (count: number, x: number, y: number) =>
   eachFrame(count, (frame) => {
     const [clientX, clientY] = [x + 150 * Math.sin(frame / 8), y + 150 - 150 * Math.cos(frame / 8)]
     return new PointerEvent('pointermove', { pointerId: 1, buttons: 1, clientX, clientY })
   })
-/** Out and in again, ten steps each. */
+/** Zooms out and in, ten steps each. */
 const turnWheel = (count: number) =>
   eachFrame(count, (frame) => {
     const deltaY = Math.floor(frame / 10) % 2 ? -100 : 100

@@ -1,5 +1,5 @@
-// A floor plan of 500 shelves with 12 cells each: how soon it is there, and whether it follows the hand at every zoom of
-// the page. Counted is the time that the page itself works, so that a busy machine gives the same figures.
+// Floor plan of 500 shelves with 12 cells each: time to open it, and per frame while dragging at several page zooms.
+// Measures the processor time of the page, which does not depend on other load.
 import { withBuiltPage } from './built-page.mjs'
 
 const FRAME_MS = 1000 / 60
@@ -21,7 +21,7 @@ export const benchFloorPlan = () =>
     const rows = []
     const perFrame = async (name, script) =>
       rows.push({ name: `도면: ${name}, 한 프레임`, took: (await time(script)) / FRAMES, limit: FRAME_MS })
-    /** A real press, which the canvas can hold on to. */
+    /** Presses the real mouse button, because the canvas captures the pointer. */
     async function drag(name, target) {
       const { x, y } = await page.locator(target).first().boundingBox()
       await page.mouse.move(x + 8, y + 8)

@@ -1,8 +1,8 @@
 import { messagePicture, toFaxImageFile } from '../../app/documents/messages/pictures/convert'
 
-/** The page that `message-pictures.mjs` measures. */
+/** Page for `message-pictures.mjs`. */
 
-/** A sheet of writing in bad light, as a telephone takes it. */
+/** Draws a document as photographed with a phone in bad light. */
 async function takePhoto(): Promise<File> {
   const canvas = new OffscreenCanvas(3024, 4032)
   const context = canvas.getContext('2d')!
@@ -35,7 +35,7 @@ async function convertPhoto() {
     await work()
     return performance.now() - start
   }
-  // The worker's start and the first use of its code count for nobody's patience twice.
+  // Not measured: the first call also starts the worker.
   await messagePicture(photo)
   let [pause, last, isOver] = [0, performance.now(), false]
   const beat = () => {

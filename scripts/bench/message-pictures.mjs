@@ -1,4 +1,4 @@
-// A photo of 5 MB made ready for a message, and for a fax; and how long the page keeps its user waiting meanwhile.
+// Time to convert a photo of 5 MB for a text message and for a fax, and the longest pause of the page.
 import { withBuiltPage } from './built-page.mjs'
 
 export const benchMessagePictures = () =>

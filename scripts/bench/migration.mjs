@@ -1,5 +1,4 @@
-// A firm brings its clients and orders, 10,000 rows each: how long until every row was read, checked and shown, and how
-// long the page keeps silent at most meanwhile.
+// Import of clients and orders, 10,000 rows each: time to read, check and show them, and the longest pause of the page.
 import { write, utils } from '@e965/xlsx'
 import { median, startProgram } from './program.mjs'
 
@@ -40,7 +39,7 @@ function workbook(name, rowOf) {
   return { name: `${name}.xlsx`, buffer, mimeType: 'application/octet-stream' }
 }
 
-/** Runs in the page: presses the button and waits for the rows; answers the time and the longest silence. */
+/** Runs in the page. Milliseconds until the preview is painted, and the longest pause. */
 async function timeOfPreview(label) {
   const card = document.querySelector(`[aria-label="${label}"]`)
   const start = performance.now()
@@ -48,7 +47,7 @@ async function timeOfPreview(label) {
   let last = start
   card.querySelector('.run').click()
   while (!document.querySelector('.RowPreview tbody tr td')) {
-    if (performance.now() - start > 60_000) throw new Error('The preview does not come')
+    if (performance.now() - start > 60_000) throw new Error('The preview does not appear')
     await new Promise((done) => setTimeout(done))
     silence = Math.max(silence, performance.now() - last)
     last = performance.now()

@@ -1,10 +1,10 @@
-// The order form: how long it blocks the page when it opens, how soon a scan shows, and what 200 openings leave behind.
-import { grownBy, median, startProgram } from './program.mjs'
+// Order form: longest task while it opens, time to show a scanned product, and memory that 200 openings leave behind.
+import { measureLeak, median, startProgram } from './program.mjs'
 
 const FRAME = 1000 / 60
 const tenths = (time) => Math.round(time * 10) / 10
 
-/** Runs in the page: opens the form as staff do, closes it, and answers the longest task of the opening. */
+/** Runs in the page. Opens and closes the form, and returns the longest task of each opening. */
 async function openAndClose(times) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   async function until(find) {
@@ -36,7 +36,7 @@ async function openAndClose(times) {
   return longest
 }
 
-/** Runs in the page: scans a product into the open form; answers the time from the server's answer to the line. */
+/** Runs in the page. Scans a product. Milliseconds from the server's response to the new line in the form. */
 async function scan(code) {
   const { parse } = JSON
   let answered = 0
@@ -57,7 +57,7 @@ async function scan(code) {
   return performance.now() - answered
 }
 
-/** Runs in the page: the barcode of a product of the own stock. */
+/** Runs in the page. Barcode of a product in stock. */
 async function someBarcode() {
   const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
   const address = `${window.corvantaSettings.serverOrigin}/api/getAllProducts`
@@ -66,7 +66,6 @@ async function someBarcode() {
   return products.find((item) => item.bcode && item.name1 !== '산소발생기').bcode
 }
 
-/** Answers a row for each measurement: what it is, the milliseconds (or kilobytes), and the most it may be. */
 export async function benchOrderForm() {
   const program = await startProgram({ records: 'large' })
   try {
@@ -76,7 +75,7 @@ export async function benchOrderForm() {
     await page.evaluate(openAndClose, 1)
     const longest = median(await page.evaluate(openAndClose, 15))
 
-    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times))
+    const grown = await measureLeak(page, (times) => page.evaluate(openAndClose, times))
 
     await page.getByRole('button', { name: '주문서 입력' }).click()
     await page.getByText('단건 입력').dblclick()

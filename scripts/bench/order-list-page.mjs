@@ -1,10 +1,9 @@
-// The order list in a company with 20,000 orders: its first page and a changed tab, each against the bare cost, which is
-// the server's answer to the same question and the rows in sight written as plain HTML.
+// Order list with 20,000 orders: time until the first page and another tab are painted.
 import { median, startProgram } from './program.mjs'
 
 const ROUNDS = 15
 
-/** Runs in the page: presses a tab and waits until its rows are painted; answers the milliseconds. */
+/** Runs in the page. Milliseconds from pressing a tab until its rows are painted. */
 async function timeOfTab(label) {
   const tabs = [...document.querySelectorAll('.OrderTableButtonArea button')]
   const table = document.querySelector('.OrderTableArea table')
@@ -22,8 +21,8 @@ async function timeOfTab(label) {
   return performance.now() - start
 }
 
-/** Runs in the page: asks for the rows that are shown once more, and writes them as text into a table of the same look. */
-async function bareTime(orderType) {
+/** Runs in the page. The baseline: requests the same rows and shows them as plain HTML. */
+async function baselineTime(orderType) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const query = new URLSearchParams({ page: 1, sdate: '19990101', edate: '20990101', contentsSize: 100 })
   if (orderType) query.set('orderType', orderType)
@@ -46,7 +45,6 @@ async function bareTime(orderType) {
   return took
 }
 
-/** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
 export async function benchOrderListPage() {
   const program = await startProgram({ records: 'large' })
   try {
@@ -57,26 +55,26 @@ export async function benchOrderListPage() {
     await page.locator('.PageSize select').selectOption({ label: '100' })
     await page.waitForFunction(() => document.querySelectorAll('.OrderTableArea tbody tr').length > 20)
 
-    const times = { first: [], firstBare: [], tab: [], tabBare: [] }
+    const times = { first: [], firstBaseline: [], tab: [], tabBaseline: [] }
     for (let round = 0; round < ROUNDS; round++) {
       const pause = () => page.waitForTimeout(400)
       times.tab.push(await page.evaluate(timeOfTab, '산소'))
       await pause()
-      times.tabBare.push(await page.evaluate(bareTime, 'oxygen'))
+      times.tabBaseline.push(await page.evaluate(baselineTime, 'oxygen'))
       await pause()
       times.first.push(await page.evaluate(timeOfTab, '전체'))
       await pause()
-      times.firstBare.push(await page.evaluate(bareTime, ''))
+      times.firstBaseline.push(await page.evaluate(baselineTime, ''))
       await pause()
     }
-    const row = (name, took, bare) => ({
-      name: `${name}, 서버 응답과 HTML만 ${Math.round(median(bare))}ms`,
+    const row = (name, took, baseline) => ({
+      name: `${name}, 서버 응답과 HTML만 ${Math.round(median(baseline))}ms`,
       took: Math.round(median(took)),
-      limit: Math.round(1.5 * median(bare)),
+      limit: Math.round(1.5 * median(baseline)),
     })
     return [
-      row('주문 목록: 첫 페이지 100건', times.first, times.firstBare),
-      row('주문 목록: 산소 탭 100건', times.tab, times.tabBare),
+      row('주문 목록: 첫 페이지 100건', times.first, times.firstBaseline),
+      row('주문 목록: 산소 탭 100건', times.tab, times.tabBaseline),
     ]
   } finally {
     await program.close()

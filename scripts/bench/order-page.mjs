@@ -1,10 +1,10 @@
-// An order's own page: how long it takes to open, how long it blocks, how soon a key shows, what 200 openings leave.
-import { grownBy, median, startProgram } from './program.mjs'
+// Order page: time to open it, longest task, time to type a letter, and memory that 200 openings leave behind.
+import { measureLeak, median, startProgram } from './program.mjs'
 
 const LINES = 50
 const DOCUMENTS = 30
 
-/** Runs in the page: opens the first listed order and closes it; answers for each time the whole and its longest task. */
+/** Runs in the page. Opens and closes the first order. Returns the milliseconds and the longest task of each opening. */
 async function openAndClose(times) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   async function until(find) {
@@ -35,7 +35,7 @@ async function openAndClose(times) {
   return measured
 }
 
-/** Runs in the page, with an order open: opens its claim form and closes it; answers the longest task of each time. */
+/** Runs in the page of an order. Opens and closes its claim form, and returns the longest task of each opening. */
 async function openClaim(times) {
   const pause = (time) => new Promise((done) => setTimeout(done, time))
   const longest = []
@@ -57,8 +57,8 @@ async function openClaim(times) {
   return longest
 }
 
-/** Runs in the page, with an order open: the server's answers once more, and the same content as plain HTML. */
-async function bareTime(orderId) {
+/** Runs in the page of an order. The baseline: sends the same requests and shows the same content as plain HTML. */
+async function baselineTime(orderId) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const markup = document.querySelector('.OrderModifyDiv').outerHTML
   const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
@@ -76,7 +76,7 @@ async function bareTime(orderId) {
   return took
 }
 
-/** Runs in the page: types a letter into the customer's name; answers the time until it is painted. */
+/** Runs in the page. Milliseconds to type a letter into the customer's name. */
 async function typeLetter() {
   const field = document.querySelector('.OrderUpClientArea input')
   const before = field.value
@@ -93,10 +93,10 @@ async function typeLetter() {
   return took
 }
 
-/** An order of today with many lines and documents; answers its number. */
+/** Creates an order with many lines and documents. */
 async function placeOrder(program) {
   const { contentsList } = await program.ask('POST /getProducts', { page: 0 })
-  // A device that is rented out is refused.
+  // The server rejects devices that are rented out.
   const goods = contentsList.filter(({ target }) => target !== '대여')
   const products = Array.from({ length: LINES }, (_, at) => {
     const { num, price } = goods[at % goods.length]
@@ -116,7 +116,6 @@ async function placeOrder(program) {
   return orderId
 }
 
-/** Answers a row for each measurement: what it is, the milliseconds (or kilobytes), and the most it may be. */
 export async function benchOrderPage() {
   const program = await startProgram({ records: 'year' })
   try {
@@ -131,20 +130,20 @@ export async function benchOrderPage() {
     await cell.click()
     await page.locator('.OrderModifyDiv').waitFor()
     await page.waitForTimeout(500)
-    const bare = []
-    for (let round = 0; round < 9; round++) bare.push(await page.evaluate(bareTime, orderId))
+    const baseline = []
+    for (let round = 0; round < 9; round++) baseline.push(await page.evaluate(baselineTime, orderId))
     const keys = []
     for (let round = 0; round < 15; round++) keys.push(await page.evaluate(typeLetter))
     const [, ...claims] = await page.evaluate(openClaim, 6)
     await page.locator('.modal-overlay').getByTitle('닫기').click()
     await page.locator('.OrderModifyDiv').waitFor({ state: 'detached' })
-    const grown = await grownBy(page, (times) => page.evaluate(openAndClose, times))
+    const grown = await measureLeak(page, (times) => page.evaluate(openAndClose, times))
 
     return [
       {
-        name: `주문서 페이지 열기 (서버 응답과 HTML만 ${Math.round(median(bare))}ms)`,
+        name: `주문서 페이지 열기 (서버 응답과 HTML만 ${Math.round(median(baseline))}ms)`,
         took: median(openings.map(({ whole }) => whole)),
-        limit: 1.5 * median(bare),
+        limit: 1.5 * median(baseline),
       },
       { name: '그때 가장 긴 작업', took: median(openings.map(({ longest }) => longest)), limit: 50 },
       { name: `${LINES}개 품목의 주문서에서 한 글자 입력`, took: median(keys), limit: 1000 / 60 },

@@ -1,13 +1,13 @@
-// A paper from the click to the saved PDF, against the browser's own printing of the same sheet, and what the page does meanwhile.
+// Time to save a contract as PDF, compared with the browser's own printing, and the longest task of the page.
 import { load } from '../load.mjs'
 import { median, startProgram } from './program.mjs'
 
-/** Runs in the page, with a contract open: saves it, answers how long that took and the longest task meanwhile. */
+/** Runs in the page with an open contract. Saves it, and returns the milliseconds and the longest task. */
 async function savePaper() {
   const pause = (time) => new Promise((done) => setTimeout(done, time))
   const message = () => document.querySelector('.MessageDialog')
   while (message()) await pause(50)
-  // People don't save one paper after the other without a pause; in it the host gets the next window ready.
+  // As between two real documents, the host has time to prepare the next window.
   await pause(1000)
   const tasks = [0]
   const observer = new PerformanceObserver((list) =>
@@ -23,7 +23,7 @@ async function savePaper() {
   return { whole, longest: Math.max(...tasks) }
 }
 
-/** Runs in the page: the sheet in sight with every style of the page. */
+/** Runs in the page. HTML of the contract with all styles of the page. */
 function plainSheet() {
   const rules = [...document.styleSheets].flatMap(({ cssRules }) => [...cssRules])
   const styles = rules.filter((rule) => rule instanceof CSSStyleRule).map(({ cssText }) => cssText)

@@ -1,7 +1,7 @@
-// The payments of a company with 10,000 entries in its ledger, 5,000 movements on its account and 1,000 members: the first rows
-// of each against the bare cost, which is the server's answers to the same questions and the same page as plain HTML; and a letter.
+// Payments: 10,000 ledger entries, 5,000 bank transactions and 1,000 members with direct debit. Time until the first rows of
+// each list are painted, and to type a letter.
 import { load } from '../load.mjs'
-import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
+import { baselineTime, median, signInAgain, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const ENTRIES = 10_000
@@ -46,7 +46,7 @@ function fill({ records }) {
   }
 }
 
-/** Runs in the page: types a letter into an amount; answers the milliseconds until it stands there with all that follows on it. */
+/** Runs in the page. Milliseconds to type a digit into an amount and update everything that depends on it. */
 async function timeOfLetter(digit) {
   const field = document.querySelector('.BulkForm tr[data-row] td[data-typed="reqAmt"] input')
   field.focus()
@@ -60,7 +60,6 @@ async function timeOfLetter(digit) {
   return performance.now() - start
 }
 
-/** Answers a row for each list: what was measured, the milliseconds it took, and the most it may take. */
 export async function benchPayments() {
   const { startForTest } = await load('server/testing/server.ts')
   const server = await startForTest()
@@ -69,7 +68,7 @@ export async function benchPayments() {
   try {
     const { page } = program
     const times = { ledger: [], log: [], draft: [], letter: [] }
-    const bare = { ledger: [], log: [], draft: [] }
+    const baseline = { ledger: [], log: [], draft: [] }
     const logOf = {
       startDate: plain(day(0)).slice(0, 6) + '01',
       endDate: plain(day(0)),
@@ -95,33 +94,33 @@ export async function benchPayments() {
       ],
     }
     for (let round = 0; round < ROUNDS; round++) {
-      await signInAnew(program)
+      await signInAgain(program)
       const pause = () => page.waitForTimeout(500)
       const rows = '.MainContent tr[data-row]'
       times.ledger.push(await page.evaluate(timeOfRows, { to: '/payment', rows }))
       await pause()
-      bare.ledger.push(await page.evaluate(bareTime, { asked: asked.ledger }))
+      baseline.ledger.push(await page.evaluate(baselineTime, { asked: asked.ledger }))
       await pause()
       times.log.push(
         await page.evaluate(timeOfRows, { press: ['계좌 관리'], rows: '.MainContent .CellLink' }),
       )
       await page.waitForTimeout(2500)
-      bare.log.push(await page.evaluate(bareTime, { asked: asked.log }))
+      baseline.log.push(await page.evaluate(baselineTime, { asked: asked.log }))
       await page.getByRole('tab', { name: 'CMS 관리' }).click()
       await pause()
       const draft = { press: ['출금 관리', '일괄 등록'], rows: '.BulkForm tr[data-row]' }
       times.draft.push(await page.evaluate(timeOfRows, draft))
       await page.waitForTimeout(1500)
       for (const digit of '123') times.letter.push(await page.evaluate(timeOfLetter, digit))
-      bare.draft.push(await page.evaluate(bareTime, { asked: asked.draft, content: '.DialogSheet' }))
+      baseline.draft.push(await page.evaluate(baselineTime, { asked: asked.draft, content: '.DialogSheet' }))
       await page.keyboard.press('Escape')
       await page.getByRole('button', { name: '닫기' }).last().click()
       await pause()
     }
     const row = (name, key) => ({
-      name: `${name}: 첫 줄, 서버 응답과 HTML만 ${Math.round(median(bare[key]))}ms`,
+      name: `${name}: 첫 줄, 서버 응답과 HTML만 ${Math.round(median(baseline[key]))}ms`,
       took: median(times[key]),
-      limit: 1.5 * median(bare[key]),
+      limit: 1.5 * median(baseline[key]),
     })
     return [
       row(`입출금현황 ${ENTRIES.toLocaleString()}건`, 'ledger'),

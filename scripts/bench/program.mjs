@@ -1,23 +1,23 @@
 import { load } from '../load.mjs'
 
-/** The program as its own tests start it, for measurements of its screens. */
+/** Starts the program like the browser tests do. */
 export async function startProgram(options) {
   const { Program } = await load('e2e/program.ts')
   const program = await Program.start(options)
   await program.server
-  await program.page.addInitScript(nameOpener)
-  await program.page.evaluate(nameOpener)
+  await program.page.addInitScript(addOpenPage)
+  await program.page.evaluate(addOpenPage)
   return program
 }
 
-/** Runs in the page: `openPage` opens one as every link does. */
-function nameOpener() {
+/** Runs in the page. Adds `openPage`, which opens a route like a link. */
+function addOpenPage() {
   const router = () => document.querySelector('#app').__vue_app__.config.globalProperties.$router
   window.openPage = (path) => void router().push(path)
 }
 
-/** Signs in once more after a first time: whoever signs in begins with new pages. A second later the day's checks run. */
-export async function signInAnew(program) {
+/** Signs in again, because that resets all pages. Then waits for the checks that run after each sign-in. */
+export async function signInAgain(program) {
   const { page } = program
   const leave = page.getByRole('button', { name: '로그아웃' })
   if (await leave.count()) await leave.click()
@@ -27,8 +27,8 @@ export async function signInAnew(program) {
 }
 
 /**
- * Runs in the page: opens an address or presses buttons, each as soon as it is there, and waits until rows are painted,
- * or so many of what `rows` finds; answers the milliseconds.
+ * Runs in the page. Milliseconds from opening the route `to`, or pressing the buttons `press`, until `count` elements of the
+ * selector `rows` are painted.
  */
 export async function timeOfRows({ to, press = [], rows, count = 1 }) {
   const start = performance.now()
@@ -36,7 +36,7 @@ export async function timeOfRows({ to, press = [], rows, count = 1 }) {
     for (;;) {
       const found = find()
       if (found) return found
-      if (performance.now() - start > 10_000) throw new Error(`Waited in vain: ${find}`)
+      if (performance.now() - start > 10_000) throw new Error(`Not found: ${find}`)
       await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
     }
   }
@@ -49,10 +49,10 @@ export async function timeOfRows({ to, press = [], rows, count = 1 }) {
 }
 
 /**
- * Runs in the page: asks the same once more, one after the other or all at once, and writes what is in sight as text into
- * its place; answers the milliseconds, which nobody can do without.
+ * Runs in the page. The baseline for `timeOfRows`: sends the same requests, one by one or `atOnce`, and shows the same
+ * content as plain HTML.
  */
-export async function bareTime({ asked, atOnce = false, content = '.MainContent' }) {
+export async function baselineTime({ asked, atOnce = false, content = '.MainContent' }) {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const headers = { Authorization: `Bearer ${localStorage.getItem('token')}` }
   const shown = document.querySelector(content)
@@ -79,7 +79,7 @@ export async function bareTime({ asked, atOnce = false, content = '.MainContent'
 
 export const median = (numbers) => numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)]
 
-/** What a page itself keeps. The rest is the browser's: compiled code, its layout, the free places of hash tables. */
+/** Types of heap objects that belong to the page. Others belong to the browser, such as compiled code. */
 const OWN = new Set([
   'object',
   'closure',
@@ -92,10 +92,10 @@ const OWN = new Set([
 const OWN_ARRAYS = new Set(['(object elements)', '(object properties)'])
 
 /**
- * The kilobytes that 200 times leave behind. Only what the page keeps is counted: the engine goes on compiling for hundreds
- * of times and forgets code again, which is many times as much as a leak that matters.
+ * Kilobytes that 200 repetitions leave in memory. Counts only the page's own objects: compiled code varies by many times
+ * the size of a relevant leak.
  */
-export async function grownBy(page, repeat, times = 50) {
+export async function measureLeak(page, repeat, times = 50) {
   const session = await page.context().newCDPSession(page)
   let chunks
   session.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk))
@@ -112,7 +112,7 @@ export async function grownBy(page, repeat, times = 50) {
     }
     return bytes / 1024
   }
-  // What is made once, and then kept for the next time, is no leak.
+  // The first repetitions fill caches, which is not a leak.
   await repeat(times)
   const before = await kept()
   await repeat(times)

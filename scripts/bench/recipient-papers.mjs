@@ -1,15 +1,15 @@
-// Claim form and contract of 50 basic recipients as one PDF, against the browser's own printing of as many of the same sheets.
+// Time for a PDF with claim form and contract of 50 recipients, compared with the browser's own printing.
 import { load } from '../load.mjs'
-import { median, signInAnew, startProgram } from './program.mjs'
+import { median, signInAgain, startProgram } from './program.mjs'
 
 const RECIPIENTS = 50
 const ROUNDS = 3
 
-/** Runs in the page, with a recipient's papers open: both sheets with every style of the page, once for each recipient. */
+/** Runs in the page with a recipient's documents open. HTML of both documents, repeated, with all styles of the page. */
 function plainSheets(times) {
   const rules = [...document.styleSheets].flatMap(({ cssRules }) => [...cssRules])
   const styles = rules.filter((rule) => rule instanceof CSSStyleRule).map(({ cssText }) => cssText)
-  // Shadows are for the screen, and take the browser longer than all else.
+  // Shadows are not printed, and are slow to render.
   styles.push('* { box-shadow: none !important }')
   const [claim, contract] = document.querySelectorAll('.desk > *')
   claim.querySelectorAll('.Sheet').forEach((sheet, at) => at && sheet.remove())
@@ -19,7 +19,7 @@ function plainSheets(times) {
 export async function benchRecipientPapers() {
   const program = await startProgram({ records: 'large' })
   try {
-    await signInAnew(program)
+    await signInAgain(program)
     const { page } = program
     page.setDefaultTimeout(120_000)
     const dialog = (name) => page.getByRole('dialog', { name })

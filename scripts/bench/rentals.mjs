@@ -1,14 +1,14 @@
-// The rental page in a company with 20,000 orders, over 5,000 of them rentals: its first rows, and a changed month, state
-// and search, each against the bare cost: the server's answers to the same questions and the rows as plain HTML.
-import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
+// Rental page with 20,000 orders, over 5,000 of them rentals: time until the first rows are painted, and after a change of
+// month or status.
+import { baselineTime, median, signInAgain, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 7
 const OPENING = { to: '/rental', rows: '.RentalCard:has(tbody tr)', count: 4 }
 
-/** Runs in the page: does something to the first list and waits until its new rows are painted; answers the milliseconds. */
+/** Runs in the page. Milliseconds from a change of month or status until the first list's new rows are painted. */
 async function timeOfChange({ press, option }) {
   const card = document.querySelector('.RentalCard')
-  // The newest rentals may be the same; their number is not.
+  // The first rows may stay the same, but the total changes.
   const before = card.textContent
   const changed = new Promise((done) => {
     const observer = new MutationObserver(() => {
@@ -30,8 +30,8 @@ async function timeOfChange({ press, option }) {
   return performance.now() - start
 }
 
-/** The questions that the four lists ask for the days in sight. */
-async function bareOf(page) {
+/** The requests of the four lists for the selected period. */
+async function baselineRequests(page) {
   const [startDate, endDate] = await page
     .locator('.GridContainer .DateRange input')
     .evaluateAll((fields) => fields.map(({ value }) => value))
@@ -42,28 +42,27 @@ async function bareOf(page) {
   return { asked, atOnce: true, content: '.GridContainer' }
 }
 
-/** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
 export async function benchRentals() {
   const program = await startProgram({ records: 'large' })
   try {
     const { page } = program
-    const times = { first: [], bare: [], month: [], state: [] }
+    const times = { first: [], baseline: [], month: [], state: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      await signInAnew(program)
+      await signInAgain(program)
       times.first.push(await page.evaluate(timeOfRows, OPENING))
       await page.waitForTimeout(400)
-      times.bare.push(await page.evaluate(bareTime, await bareOf(page)))
+      times.baseline.push(await page.evaluate(baselineTime, await baselineRequests(page)))
       await page.waitForTimeout(400)
       times.month.push(await page.evaluate(timeOfChange, { press: '전월' }))
       await page.waitForTimeout(400)
       times.state.push(await page.evaluate(timeOfChange, { option: '회수완료' }))
     }
-    const bare = median(times.bare)
+    const baseline = median(times.baseline)
     return [
       {
-        name: `대여 목록 넷: 첫 화면, 서버 응답과 HTML만 ${Math.round(bare)}ms`,
+        name: `대여 목록 넷: 첫 화면, 서버 응답과 HTML만 ${Math.round(baseline)}ms`,
         took: median(times.first),
-        limit: 1.5 * bare,
+        limit: 1.5 * baseline,
       },
       { name: '대여 목록: 다른 기간', took: median(times.month), limit: 100 },
       { name: '대여 목록: 다른 상태', took: median(times.state), limit: 100 },

@@ -1,5 +1,5 @@
-// How soon the built program can be typed in, against an empty window of the same browser, and what a request through
-// the bridge costs over the same request made directly.
+// Time until the login page accepts input, compared with an empty browser window, and time for a request through the bridge,
+// compared with a direct one.
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
@@ -12,10 +12,10 @@ import { median, startProgram } from './program.mjs'
 
 const ROUNDS = 5
 
-/** A browser that has just ended may still be writing. */
+/** Retries, because a browser may still write files after it has ended. */
 const remove = (folder) => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
 
-/** Starts a command that writes its debugging port into a profile, and waits until its page answers `ready`. */
+/** Milliseconds from starting a command until `ready` returns true in a page of its browser. */
 async function timeUntil(ready, command, args, env, profile) {
   const start = performance.now()
   const child = spawn(command, args, { stdio: 'ignore', env: { ...process.env, ...env } })
@@ -70,7 +70,7 @@ async function measureStarts(userData) {
     const typed = () =>
       document.activeElement?.matches('input') || !!document.querySelector('input[type=password]')
     const started = await timeUntil(typed, process.execPath, [host], env, join(userData, 'browser'))
-    // The first round fills caches and writes the demonstration records.
+    // The first round fills caches and writes the demo records.
     if (round) (empty.push(plain), program.push(started))
   }
   return { empty: median(empty), program: median(program) }
@@ -100,7 +100,6 @@ async function measureBridge(program) {
   return { direct: median(direct), bridged: median(bridged) }
 }
 
-/** Answers a row for each measurement: what it is, the milliseconds it took, and the most it may take. */
 export async function benchStart() {
   const program = await startProgram({ records: 'few' })
   const bridge = await measureBridge(program).finally(() => program.close())

@@ -1,10 +1,9 @@
-// The statistics of a company with 20,000 orders: today's figures against the server's bare answer, and how long the six
-// charts take once their data are there.
+// Statistics of a company with 20,000 orders: time until the figures are shown, and then until the charts are drawn.
 import { median, startProgram } from './program.mjs'
 
 const ROUNDS = 7
 
-/** Runs in the page before its own scripts: in January the current year holds next to nothing, so it is the last one's end. */
+/** Runs in the page before its own scripts. Sets the clock to the end of last year, because January has few records. */
 function liveLastYear() {
   const ago = Date.now() - Date.UTC(new Date().getFullYear() - 1, 11, 31)
   window.Date = class extends Date {
@@ -15,7 +14,7 @@ function liveLastYear() {
   }
 }
 
-/** Runs in the page: opens the statistics; answers when the figures stood there and when the last chart was drawn. */
+/** Runs in the page. Milliseconds until the figures are shown, and from then until the last chart is drawn. */
 async function timesOfPage() {
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   const isDrawn = (canvas) => {
@@ -31,8 +30,8 @@ async function timesOfPage() {
   return { figures: figures - start, charts: performance.now() - figures }
 }
 
-/** Runs in the page: the same question, and nothing made of its answer. */
-async function bareTime() {
+/** Runs in the page. The baseline: only the request. */
+async function baselineTime() {
   const year = new Date().getFullYear()
   const query = new URLSearchParams({
     year,
@@ -53,24 +52,24 @@ export async function benchStatistics() {
     await program.signIn()
     const { page } = program
     await page.addInitScript(liveLastYear)
-    const times = { figures: [], charts: [], bare: [] }
+    const times = { figures: [], charts: [], baseline: [] }
     for (let round = 0; round < ROUNDS; round++) {
       await program.open('/manage/system')
       await page.evaluate(() => void setTimeout(() => location.reload()))
       await page.waitForTimeout(1500)
       await page.locator('.Card').first().waitFor()
       await page.waitForTimeout(1500)
-      times.bare.push(await page.evaluate(bareTime))
+      times.baseline.push(await page.evaluate(baselineTime))
       const { figures, charts } = await page.evaluate(timesOfPage)
       times.figures.push(figures)
       times.charts.push(charts)
     }
-    const bare = median(times.bare)
+    const baseline = median(times.baseline)
     return [
       {
-        name: `통계: 오늘 수치, 서버 응답만 ${Math.round(bare)}ms`,
+        name: `통계: 오늘 수치, 서버 응답만 ${Math.round(baseline)}ms`,
         took: median(times.figures),
-        limit: 1.5 * bare,
+        limit: 1.5 * baseline,
       },
       { name: '통계: 수치 뒤 차트 6개', took: median(times.charts), limit: 300 },
     ]

@@ -1,12 +1,11 @@
-// The inventory page of a company with 10,000 items: its first rows against the bare cost, which is the server's answer and
-// the same page as plain HTML; and another tab and another chip.
-import { bareTime, median, signInAnew, startProgram, timeOfRows } from './program.mjs'
+// Inventory page with 10,000 items: time until the first rows are painted, and after a change of tab or category.
+import { baselineTime, median, signInAgain, startProgram, timeOfRows } from './program.mjs'
 
 const ROUNDS = 15
 const ITEMS = 10_000
 const FIRST_PAGE = { page: 1, search: '', stockSt: 0, status: '', category: '', subcategory: '' }
 
-/** Fills the store with diabetes consumables, a hundred models of each name. */
+/** Adds diabetes supplies, a hundred models of each product name. */
 async function addItems(program) {
   for (let from = 0; from < ITEMS; from += 1000) {
     const products = Array.from({ length: 1000 }, (_, index) => ({
@@ -21,7 +20,7 @@ async function addItems(program) {
   }
 }
 
-/** Runs in the page: presses a tab or a chip and waits until other rows are painted; answers the milliseconds. */
+/** Runs in the page. Milliseconds from pressing a tab or category until its rows are painted. */
 async function timeOfPress(name) {
   const table = document.querySelector('.StockTable')
   const before = table.textContent
@@ -35,32 +34,33 @@ async function timeOfPress(name) {
   return performance.now() - start
 }
 
-/** Answers a row for each way of looking: what was measured, the milliseconds it took, and the most it may take. */
 export async function benchStock() {
   const program = await startProgram({ records: 'year' })
   try {
     const { page } = program
     await addItems(program)
-    const times = { first: [], bare: [], tab: [], chip: [] }
+    const times = { first: [], baseline: [], tab: [], chip: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      await signInAnew(program)
+      await signInAgain(program)
       times.first.push(
         await page.evaluate(timeOfRows, { to: '/productlist', rows: '.StockTable tr[data-row]' }),
       )
       await page.waitForTimeout(500)
-      times.bare.push(await page.evaluate(bareTime, { asked: [['post', '/getProducts', FIRST_PAGE]] }))
+      times.baseline.push(
+        await page.evaluate(baselineTime, { asked: [['post', '/getProducts', FIRST_PAGE]] }),
+      )
       await page.waitForTimeout(500)
       times.chip.push(await page.evaluate(timeOfPress, '위생용품'))
       await page.waitForTimeout(500)
       times.tab.push(await page.evaluate(timeOfPress, '당뇨용품'))
       await page.waitForTimeout(500)
     }
-    const bare = median(times.bare)
+    const baseline = median(times.baseline)
     return [
       {
-        name: `재고 ${ITEMS.toLocaleString()}개: 첫 화면, 서버 응답과 HTML만 ${Math.round(bare)}ms`,
+        name: `재고 ${ITEMS.toLocaleString()}개: 첫 화면, 서버 응답과 HTML만 ${Math.round(baseline)}ms`,
         took: median(times.first),
-        limit: 1.5 * bare,
+        limit: 1.5 * baseline,
       },
       { name: '재고: 다른 탭', took: median(times.tab), limit: 100 },
       { name: '재고: 다른 카테고리', took: median(times.chip), limit: 100 },

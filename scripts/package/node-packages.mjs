@@ -5,7 +5,7 @@ import { dirname, join, relative } from 'node:path'
 
 const readJson = (file) => JSON.parse(readFileSync(file, 'utf8'))
 
-/** The packages that the built files load themselves, out of those that the project lists. */
+/** The project's dependencies that the built files import. */
 export function loadedPackages(root, folders) {
   const names = Object.keys(readJson(join(root, 'package.json')).dependencies)
   const code = folders.flatMap((folder) =>
@@ -16,7 +16,7 @@ export function loadedPackages(root, folders) {
   return names.filter((name) => code.some((text) => new RegExp(`["'\`]${name}["'\`/]`).test(text)))
 }
 
-/** Where a package finds another one: in its own `node_modules` or in one above. */
+/** Like Node, searches `node_modules` in the folder and in those above it. */
 function resolvePackage(name, from, root) {
   for (let folder = from; folder.startsWith(root); folder = dirname(folder)) {
     const found = join(folder, 'node_modules', name)
@@ -25,15 +25,15 @@ function resolvePackage(name, from, root) {
   return null
 }
 
-/** Packages of machine code say what they are made for; those for Linux without the usual C library go by their name. */
+/** Native packages declare their platform. Those for Linux with musl are recognised by name. */
 const fits = ({ name, os, cpu }, platform) =>
   (!os || os.includes(platform.os)) && (!cpu || cpu.includes(platform.cpu)) && !name.includes('musl')
 
-/** What a package brings along for its own developers: half of all files, each of which an update writes. */
+/** Files for developers. Without them, an update writes half as many files. */
 const NOT_NEEDED =
   /^[/\\](\.github|docs|examples|tests?|bench(marks?)?)([/\\]|$)|[/\\]node_modules|\.(map|[cm]?ts|md)$/
 
-/** Copies packages with all that they need for the given kind of computer; answers which ones this one lacks. */
+/** Copies packages and their dependencies for a platform. Returns the optional ones that are not installed here. */
 export function copyPackages(names, root, target, platform) {
   const seen = new Set()
   const missing = {}
@@ -60,7 +60,7 @@ export function copyPackages(names, root, target, platform) {
   return missing
 }
 
-/** The folders of everything that the product is made of: what the page holds is not to be seen in it any more. */
+/** Folders of all dependencies, including those bundled into the page. */
 export function installedPackages(root) {
   const found = new Set()
   const waiting = Object.keys(readJson(join(root, 'package.json')).dependencies).map((name) => [name, root])
@@ -74,7 +74,7 @@ export function installedPackages(root) {
   return [...found]
 }
 
-/** One file with the licence of each package, or its name where the package brings no text along. */
+/** Writes the licences of all packages into one file. If a package has no licence text, its author is named. */
 export function writeLicences(folders, file) {
   const texts = folders.map((folder) => {
     const { name, version, license, author } = readJson(join(folder, 'package.json'))
@@ -91,7 +91,7 @@ export function writeLicences(folders, file) {
   writeFileSync(file, texts.sort().join(`\n\n${'-'.repeat(80)}\n\n`) + '\n')
 }
 
-/** Fetches packages made for another kind of computer; the callback gets the folder that holds them. */
+/** Installs packages for another platform in a temporary folder, and passes their `node_modules` to the callback. */
 export function withForeignPackages(packages, platform, use) {
   const folder = mkdtempSync(join(tmpdir(), 'corvanta-package-'))
   try {

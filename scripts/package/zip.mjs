@@ -8,7 +8,7 @@ import { crc32, deflateRaw } from 'node:zlib'
 const compress = promisify(deflateRaw)
 const UTF8 = 0x0800
 const DEFLATED = 8
-/** 1 January 2020: the same files always give the same archive. */
+/** 1 January 2020. A fixed date makes archives reproducible. */
 const DATE = (40 << 9) | (1 << 5) | 1
 
 function* filesIn(folder, inside = '') {
@@ -19,8 +19,8 @@ function* filesIn(folder, inside = '') {
   }
 }
 
-/** What the local and the central record of a file have in common. */
-function facts(data, packed, path) {
+/** The common part of a file's local and central header. */
+function commonHeader(data, packed, path) {
   const record = Buffer.alloc(26)
   record.writeUInt16LE(20, 0)
   record.writeUInt16LE(UTF8, 2)
@@ -33,7 +33,7 @@ function facts(data, packed, path) {
   return record
 }
 
-/** Writes a folder's content as a ZIP archive that keeps which files are programs; answers its SHA-256. */
+/** Writes a folder as a ZIP archive with file permissions. Returns its SHA-256. */
 export async function zipFolder(folder, archive, level) {
   const out = createWriteStream(archive)
   const central = []
@@ -50,11 +50,11 @@ export async function zipFolder(folder, archive, level) {
     const data = readFileSync(file)
     const packed = await compress(data, { level })
     const path = Buffer.from(name)
-    const record = facts(data, packed, path)
+    const record = commonHeader(data, packed, path)
     const place = Buffer.alloc(14)
     place.writeUInt32LE(((statSync(file).mode & 0xffff) << 16) >>> 0, 6)
     place.writeUInt32LE(offset, 10)
-    // Made under Unix, so that the mode counts.
+    // Marked as created on Unix, or readers ignore the permissions.
     central.push(Buffer.from([0x50, 0x4b, 1, 2, 20, 3]), record, place, path)
     await write(Buffer.from('PK\x03\x04'), record, path, packed)
     count++

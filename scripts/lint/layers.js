@@ -2,8 +2,8 @@ import { dirname, relative, resolve } from 'node:path'
 
 const root = resolve(import.meta.dirname, '../..')
 
-/** Where an import leads, as a path from the project's root, or null for a package. */
-function target(from, source) {
+/** Path of an import from the project's root, or null for a package. */
+function resolveImport(from, source) {
   if (source.startsWith('@/')) return 'app/' + source.slice(2)
   if (source.startsWith('@bridge')) return 'bridge' + source.slice(7)
   if (source.startsWith('.')) return relative(root, resolve(dirname(from), source)).replaceAll('\\', '/')
@@ -12,40 +12,40 @@ function target(from, source) {
 
 const OWN_ENTRIES = ['orders/detail']
 
-/** Who may import whom; says what is wrong with an import, or nothing. */
-export function judge(file, path) {
-  const [room, area] = file.split('/')
-  const [otherRoom, otherArea, ...inside] = path.split('/')
+/** Returns a message if the layers don't allow the import. */
+function findViolation(file, path) {
+  const [layer, area] = file.split('/')
+  const [otherLayer, otherArea, ...inside] = path.split('/')
   const isTest = /\.test\.ts$|^e2e\/|^scripts\/|\/testing\//.test(file)
-  if (isTest || !['app', 'main', 'server', 'bridge'].includes(room)) return null
-  if (!['app', 'main', 'server', 'bridge'].includes(otherRoom)) return null
-  if (room !== otherRoom) {
-    if ((room === 'app' || room === 'main') && otherRoom === 'bridge') return null
-    // What firms bring is read by one module on both sides.
-    if (room === 'server' && path.startsWith('bridge/imports/')) return null
-    return `${room}/ must not import from ${otherRoom}/`
+  if (isTest || !['app', 'main', 'server', 'bridge'].includes(layer)) return null
+  if (!['app', 'main', 'server', 'bridge'].includes(otherLayer)) return null
+  if (layer !== otherLayer) {
+    if ((layer === 'app' || layer === 'main') && otherLayer === 'bridge') return null
+    // Frontend and mock server parse workbooks with the same module.
+    if (layer === 'server' && path.startsWith('bridge/imports/')) return null
+    return `${layer}/ must not import from ${otherLayer}/`
   }
-  // Files directly in app/ (the entry, the table of screens) put everything together.
-  if (room !== 'app' || !file.slice(4).includes('/') || area === otherArea) return null
+  // Files directly in app/, such as the routes, may import everything.
+  if (layer !== 'app' || !file.slice(4).includes('/') || area === otherArea) return null
   if (otherArea === 'core') return null
   if (area === 'core') return 'app/core must not import from screens'
   if (otherArea === 'shell') return null
   if (area === 'shell') return 'app/shell imports app/core only'
-  // A large screen whose parts others show may have an index of its own, so that small things don't bring it along.
+  // A large screen can have its own index, so that importing the area doesn't load it.
   const folders = inside.filter((part) => !/^index(\.ts)?$/.test(part))
   const entry = folders.length === 0 || OWN_ENTRIES.includes(`${otherArea}/${folders.join('/')}`)
   return entry ? null : `import ${otherArea} through app/${otherArea}/index.ts`
 }
 
-const rooms = {
+const layers = {
   meta: { type: 'problem', schema: [] },
   create(context) {
     const file = relative(root, context.filename).replaceAll('\\', '/')
     const check = (node) => {
       if (typeof node.source?.value !== 'string') return
-      const path = target(context.filename, node.source.value)
-      const fault = path && judge(file, path)
-      if (fault) context.report({ node, message: fault })
+      const path = resolveImport(context.filename, node.source.value)
+      const message = path && findViolation(file, path)
+      if (message) context.report({ node, message })
     }
     return {
       ImportDeclaration: check,
@@ -56,4 +56,4 @@ const rooms = {
   },
 }
 
-export default { rules: { rooms } }
+export default { rules: { layers } }
