@@ -2,17 +2,14 @@
 export * from './bank-log'
 export {
   accountMemo,
-  changesByAccounts,
-  identifyPayment,
   isPaid,
   matchAccounts,
   orderAccountPayments,
   paymentStatusOf,
   rentalAccountPayments,
-  type AccountPaymentChange,
   type CustomerAccounts,
 } from './accounts/account-payments'
-export { findAccounts } from './accounts/customer-payments'
 export { savePaymentMemo, type StoredMemo } from './accounts/payment-memo'
 export { storePendingPayments, storeSentPayment } from './accounts/sent-payment'
+export { hasAccounts, useOrderAccounts } from './accounts/useOrderAccounts'
 export type { AccountSentForOrder } from './screens'

@@ -1,19 +1,15 @@
-import { computed, reactive, shallowRef, watch } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
-import { $dialog, ask, coalesce, overwrite, showFailure } from '@/core'
+import { $dialog, ask, coalesce, showFailure } from '@/core'
 import { dayOf } from '@/core/days'
-import { hasAccounts, type StoredOrderState } from '@/orders/detail'
+import type { StoredOrderState } from '@/orders/detail'
 import {
   accountMemo,
-  changesByAccounts,
-  findAccounts,
-  identifyPayment,
   rentalAccountPayments,
   savePaymentMemo,
   storeSentPayment,
-  type AccountPaymentChange,
+  useOrderAccounts,
   type AccountSentForOrder,
-  type CustomerAccounts,
   type StoredMemo,
 } from '@/payments'
 import { rentalPeriods, type RentalPeriod } from './periods'
@@ -22,16 +18,19 @@ import { rentalPeriods, type RentalPeriod } from './periods'
 export function useRentalHistory(order: StoredOrderState) {
   const silent = { silent: true }
   const load = coalesce(read)
-  const accounts = shallowRef<CustomerAccounts>({ rows: [], others: [] })
+  const accounts = useOrderAccounts({
+    customer: () => order.fields,
+    load,
+    payments: () => rentalAccountPayments(state.entries),
+  })
   const state = reactive({
     entries: [] as RentalHistoryEntry[],
     failed: false,
-    /** How many virtual accounts the customer was sent. */
-    accountCount: (hasAccounts() ? undefined : 0) as number | undefined,
+    accounts,
     periods: computed((): RentalPeriod[] => {
       const { rental_start, rental_end } = order.stored
       const rental = { start: dayOf(rental_start), end: dayOf(rental_end) }
-      return rentalPeriods(state.entries, rental, accounts.value)
+      return rentalPeriods(state.entries, rental, accounts.all)
     }),
     load,
     reload,
@@ -53,7 +52,7 @@ export function useRentalHistory(order: StoredOrderState) {
   }
   async function reload(): Promise<void> {
     await load()
-    if (hasAccounts()) await followAccounts()
+    await accounts.follow()
   }
   // Whatever changes the order leaves an entry.
   watch(() => order.stored, reload, { immediate: true })
@@ -72,33 +71,7 @@ export function useRentalHistory(order: StoredOrderState) {
       date: new Date().toISOString(),
     }
     if (!(await storeSentPayment({ on: 'POST /saveRentalHistory', payment }))) return
-    const read = async () => {
-      await load()
-      return rentalAccountPayments(state.entries)
-    }
-    await rename(await identifyPayment(sent, read))
-    await followAccounts()
-  }
-
-  /** Reads which accounts the entries are paid into; an entry names the one that was opened for it. */
-  async function followAccounts(): Promise<void> {
-    const payments = rentalAccountPayments(state.entries)
-    const found = await findAccounts(order.fields, payments)
-    if (!found) return
-    accounts.value = found
-    state.accountCount = found.count
-    await rename(changesByAccounts(payments, found))
-  }
-  async function rename(changes: readonly AccountPaymentChange[]): Promise<void> {
-    const named = changes.filter(({ memo }) => memo !== undefined)
-    if (!named.length) return
-    const requests = named.map(({ payment, memo = '' }) =>
-      ask('PUT /updateRentalHistoryMemo/:num', { num: payment.id, memo }, overwrite),
-    )
-    for (const result of await Promise.allSettled(requests)) {
-      if (result.status === 'rejected') console.error('가상계좌 번호 저장 실패:', result.reason.message)
-    }
-    await load()
+    await accounts.identify(sent)
   }
 
   const periodOf = (number: number) => state.periods.find((period) => period.number === number)

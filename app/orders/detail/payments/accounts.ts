@@ -1,11 +1,8 @@
-import { $dialog, isCompany, openScreen } from '@/core'
-import { storePendingPayments, type AccountSentForOrder } from '@/payments'
+import { $dialog, openScreen } from '@/core'
+import { hasAccounts, storePendingPayments, type AccountSentForOrder } from '@/payments'
 import { isCollected } from '../../shared/line'
 import { lineNames } from '../../shared/line-view'
 import type { StoredOrderState } from '../record/stored-order'
-
-/** Whether the company lets its customers pay into accounts of their own. */
-export const hasAccounts = (): boolean => isCompany(32)
 
 /** Payments that can wait for the money of an account. */
 interface AccountPayments {

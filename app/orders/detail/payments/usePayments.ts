@@ -8,27 +8,23 @@ import {
   coalesce,
   isOutcomeUnknown,
   isReported,
-  overwrite,
   showFailure,
   todayInKorea,
 } from '@/core'
 import {
   accountMemo,
-  changesByAccounts,
-  findAccounts,
-  identifyPayment,
+  hasAccounts,
   isPaid,
   orderAccountPayments,
   savePaymentMemo,
   storeSentPayment,
-  type AccountPaymentChange,
+  useOrderAccounts,
   type AccountSentForOrder,
   type StoredMemo,
 } from '@/payments'
 import { sumOfLines } from '../../shared/line'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
-import { hasAccounts } from './accounts'
 import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'
 
 export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
@@ -37,15 +33,18 @@ export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as
 export function usePayments(order: StoredOrderState) {
   const options = { silent: true }
   const load = coalesce(read)
+  const accounts = useOrderAccounts({
+    customer: () => order.fields,
+    load,
+    payments: () => orderAccountPayments(state.entries),
+  })
   const state = reactive({
     /** As the server has it. */
     method: order.stored.payment || '현금',
     entries: [] as OrderPayment[],
     failed: false,
     isChanging: false,
-    /** How many virtual accounts the customer was sent. */
-    accountCount: (hasAccounts() ? undefined : 0) as number | undefined,
-    isCounting: hasAccounts(),
+    accounts,
     paid: computed((): number =>
       state.entries
         .filter(({ paymentStatus }) => isPaid(paymentStatus))
@@ -79,7 +78,7 @@ export function usePayments(order: StoredOrderState) {
 
   async function reload(): Promise<void> {
     await load()
-    await followAccounts()
+    await accounts.follow()
   }
 
   async function store(payment: string): Promise<void> {
@@ -144,12 +143,7 @@ export function usePayments(order: StoredOrderState) {
     }
     if (!(await storeSentPayment({ on: 'POST /savePaymentHistory', payment }))) return
     await store('가상계좌').catch(logMethodFault)
-    const read = async () => {
-      await load()
-      return orderAccountPayments(state.entries)
-    }
-    await apply(await identifyPayment(sent, read))
-    await followAccounts()
+    await accounts.identify(sent)
   }
 
   const patch = (id: number, fields: Partial<OrderPayment>) => {
@@ -207,28 +201,6 @@ export function usePayments(order: StoredOrderState) {
     await $dialog.alert('success', '삭제 완료', '결제 이력이 삭제되었습니다.')
   }
 
-  /** Brings the payments in step with what the bank has received. */
-  async function followAccounts(): Promise<void> {
-    const payments = orderAccountPayments(state.entries)
-    const accounts = await findAccounts(order.fields, payments)
-    state.isCounting = false
-    if (!accounts) return
-    state.accountCount = accounts.count
-    await apply(changesByAccounts(payments, accounts))
-  }
-
-  async function apply(changes: readonly AccountPaymentChange[]): Promise<void> {
-    if (!changes.length) return
-    const requests = changes.flatMap(({ payment: { id }, status, memo }): Promise<unknown>[] => [
-      ...(status ? [ask('POST /updatePaymentStatus/:id', { id, paymentStatus: status }, options)] : []),
-      ...(memo ? [ask('POST /updatePaymentMemo/:id', { id, memo }, overwrite)] : []),
-    ])
-    for (const result of await Promise.allSettled(requests)) {
-      if (result.status === 'rejected') console.error('[가상계좌 상태동기화] 실패:', result.reason.message)
-    }
-    await load()
-  }
-
   async function begin(): Promise<void> {
     if (!isClaimKind(order.kind) || hasAccounts()) await load()
     // An order that was never given a method follows the account that it was sent.
@@ -237,7 +209,7 @@ export function usePayments(order: StoredOrderState) {
     if (state.method === '현금' && isOnlyAccounts) {
       await store('가상계좌').catch(logMethodFault)
     }
-    if (hasAccounts()) await followAccounts()
+    await accounts.follow()
   }
   void begin()
 
