@@ -55,5 +55,6 @@ export {
   type ListQuery,
   type ListRequest,
 } from './useList'
+export type { SaveOutcome } from './useEdits'
 export { useNarrowScreen } from './useNarrowScreen'
 export { useQuery, type Query } from './useQuery'

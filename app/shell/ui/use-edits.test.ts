@@ -216,6 +216,55 @@ test('a colleague changes the same rows: his changes stay, the same cell is aske
   expect(list.reasonOf(stock[2])).toBe('다른 사용자가 이미 삭제한 내용입니다.')
 })
 
+test('after a lost response the unsaved rows are compared and sent once more, also those of other pages', async () => {
+  let server = Array.from({ length: 25 }, (_, index): Item => ({ id: index + 1, name: '', price: 0 }))
+  const { list } = table({
+    rows: undefined,
+    read: async ({ page, size, search }) => {
+      const found = server.filter(({ name }) => name.includes(search))
+      return { rows: found.slice((page - 1) * size, page * size), total: found.length }
+    },
+  })
+  await flushPromises()
+  for (const page of [1, 3]) {
+    await list.reload(page)
+    list.edit(list.rows[0], { price: 5 })
+    list.edit(list.rows[1], { price: 6 })
+  }
+  // Colleagues delete one row and change another one.
+  server = server
+    .filter(({ id }) => id !== 10)
+    .map((row) => (row.id === 21 ? { ...row, name: '새 이름' } : row))
+  await list.reload(2)
+  let silent = 1
+  const sent: number[] = []
+  const outcome = await list.saveEach(async (row) => {
+    sent.push(row.id)
+    if (row.id !== 2 || !silent--) server = server.map((one) => (one.id === row.id ? row : one))
+    else throw new HttpError('silence', { url: '' })
+  })
+  expect([outcome.done, list.isChanged, sent]).toEqual([true, false, [21, 1, 2, 22, 2]])
+  const changed = server.filter(({ price }) => price).map(({ id, name, price }) => [id, name, price])
+  expect(changed).toEqual([
+    [1, '', 5],
+    [2, '', 6],
+    [21, '새 이름', 5],
+    [22, '', 6],
+  ])
+})
+
+test('a new row with unknown outcome is not sent twice', async () => {
+  const { list } = table({ rows: undefined, read: async () => stock, blank: () => ({ ...stock[0], id: 0 }) })
+  await flushPromises()
+  list.edit(stock[0], { price: 5 })
+  list.add([{ id: 0, name: '새것', price: 1 }])
+  const save = vi.fn(async (row: Item) => {
+    if (!row.id) throw new HttpError('silence', { url: '' })
+  })
+  const { saved, refused } = await list.saveEach(save)
+  expect([save.mock.calls.length, saved.length, refused.length]).toEqual([2, 1, 1])
+})
+
 test('rows of a form are edited in the form', async () => {
   const form = reactive({ lines: [{ id: 1, name: '가', price: 1 }] as Item[] })
   const { list, field, names } = table({ key: undefined, rows: () => form.lines, inForm: true })

@@ -4,6 +4,7 @@ import {
   DELETED_ELSEWHERE,
   failureReason,
   isCanceled,
+  isOutcomeUnknown,
   isResponseLost,
   mayClose,
   mergeEdits,
@@ -14,7 +15,7 @@ import {
 import { normalOptions } from './options'
 import { cellText, type Column, type Key } from './table'
 
-interface SaveOutcome<Row> {
+export interface SaveOutcome<Row> {
   /** Every changed row was saved. */
   done: boolean
   saved: readonly Row[]
@@ -27,6 +28,11 @@ export interface EditOptions<Row extends object> {
   inForm?: boolean
   /** Creates a blank row. */
   blank?: () => Row
+  /**
+   * For rows that stand for several stored records: reads these and returns what a colleague has changed as well. Otherwise
+   * the rows are compared with those of `read`.
+   */
+  compare?: (rows: readonly Row[]) => Promise<{ conflicts: readonly Conflict[] }>
   /** Error text of a row, shown below it; nothing is saved then. */
   check?: (row: Row) => string | null | undefined | false
   /** Question before this many changed rows are discarded; default "저장하지 않고 닫을까요?". */
@@ -52,9 +58,10 @@ export interface Edits<Row extends object, Request = any> {
   readonly isChanged: boolean
   readonly isSaving: boolean
   /**
-   * Sends every changed row by itself, six at a time, and passes `request` to `ask`. A list with `read` is read again first, once:
-   * fields that only a colleague has changed keep his values, and the user is asked about those that both have changed. `fault` is
-   * the reason below a refused row when the server gives none.
+   * Sends every changed row by itself, six at a time, and passes `request` to `ask`. A list with `read` is read again first: fields
+   * that only a colleague has changed keep his values, and the user is asked about those that both have changed. After an unknown
+   * outcome, rows that are still unsaved are compared and sent once more. `fault` is the reason below a refused row when the server
+   * gives none.
    */
   saveEach(save: (row: Row, request: Request) => Promise<unknown>, fault?: string): Promise<SaveOutcome<Row>>
   /** The same in one request, which may return the refused rows. The caller handles what it throws. */
@@ -80,6 +87,8 @@ export interface Edits<Row extends object, Request = any> {
 interface RefusedRow {
   key: Key
   reason: string
+  /** Why the request failed. After an unknown outcome the row is compared and sent once more. */
+  error?: unknown
 }
 
 interface Edit<Row> {
@@ -93,6 +102,8 @@ interface Edit<Row> {
   stored?: Row
   /** The list's rows when `stored` was set; rows loaded later replace it. */
   among: readonly Row[]
+  /** The query that listed the row when it was first edited. */
+  query?: object
   /** Cached result of `rowOf`. */
   whole?: { over: Row | undefined; row: Row }
 }
@@ -120,8 +131,10 @@ export function useEdits<Row extends object>(
     name: (copy: Row, key: Key) => Row
     /** Called after new rows were saved, to read their server data. */
     reload: () => Promise<void>
-    /** Reads the stored rows for a comparison. */
-    read?: () => Promise<readonly Row[]>
+    /** The query of the rows in sight. */
+    query?: () => object | undefined
+    /** Reads all rows of these queries for a comparison. */
+    read?: (queries: ReadonlySet<object>) => Promise<readonly Row[]>
   },
 ) {
   const { inForm, blank, check, question } = options
@@ -210,6 +223,7 @@ export function useEdits<Row extends object>(
       fields,
       base: valuesOf(fields, row),
       isNew: edit.isNew,
+      query: edit.query,
       stored: row,
       among: given(),
     })
@@ -228,9 +242,22 @@ export function useEdits<Row extends object>(
     return { label: `${name} ${column?.label ?? ''}`.trim(), theirs: shown(theirs), mine: shown(mine) }
   }
 
+  interface Compared {
+    key: Key
+    row: Row
+    theirs?: Row
+    isDeleted?: boolean
+  }
   /** The rows with what colleagues have stored since they were read. */
-  async function compare(rows: readonly Row[]) {
-    const stored = new Map((await list.read!()).map((row) => [keyOf(row), row]))
+  async function compare(
+    rows: readonly Row[],
+  ): Promise<{ found: Compared[]; conflicts: readonly Conflict[] }> {
+    if (options.compare) {
+      const { conflicts } = await options.compare(rows)
+      return { found: rows.map((row) => ({ key: keyOf(row), row })), conflicts }
+    }
+    const queries = new Set(rows.flatMap((row) => edits.get(keyOf(row))?.query ?? []))
+    const stored = new Map((await list.read!(queries)).map((row) => [keyOf(row), row]))
     const conflicts: Conflict[] = []
     const found = rows.map((row) => {
       const [key, before] = [keyOf(row), own.stored(row)]
@@ -244,24 +271,41 @@ export function useEdits<Row extends object>(
     return { found, conflicts }
   }
 
-  type Send = (rows: readonly Row[], request: { silent: true }) => Promise<readonly Row[]>
-  const sendCompared = async (rows: readonly Row[], send: Send) =>
-    (await saveCompared(
-      () => compare(rows),
-      async ({ found }, request) => {
-        for (const { key, theirs } of found) {
-          const edit = edits.get(key)
-          if (!theirs || !edit) continue
-          const base = valuesOf(edit.fields, theirs)
-          edits.set(key, { ...edit, base, stored: theirs, among: given(), whole: undefined })
-        }
-        const left = found.flatMap(({ row, isDeleted }) => (isDeleted ? [] : row))
-        const saved = left.length ? await send(left, request) : []
-        const deleted = found.filter(({ isDeleted }) => isDeleted)
-        refuse(deleted.map(({ key }) => ({ key, reason: DELETED_ELSEWHERE })))
-        return saved
-      },
-    )) || []
+  /** `unclear`: the error of a request with unknown outcome. Its row is refused. */
+  interface Sent {
+    saved: readonly Row[]
+    unclear?: unknown
+  }
+  type Send = (rows: readonly Row[], request: { silent: true }) => Promise<Sent>
+  async function sendCompared(rows: readonly Row[], send: Send): Promise<Sent> {
+    const saved = new Map<Key, Row>()
+    let isRetry = false
+    let unclear: unknown
+    // A new row could be created twice.
+    const unsaved = () => rows.filter((row) => !isRetry || (own.stored(row) && !saved.has(keyOf(row))))
+    const store = async ({ found }: { found: readonly Compared[] }, request: { silent: true }) => {
+      for (const { key, theirs } of found) {
+        const edit = edits.get(key)
+        if (!theirs || !edit) continue
+        const base = valuesOf(edit.fields, theirs)
+        edits.set(key, { ...edit, base, stored: theirs, among: given(), whole: undefined })
+      }
+      const again = new Set(found.map(({ key }) => key))
+      reasons.value = new Map([...reasons.value].filter(([key]) => !again.has(key)))
+      const left = found.flatMap(({ row, isDeleted }) => (isDeleted ? [] : row))
+      isRetry = true
+      const sent = left.length ? await send(left, request) : { saved: [] }
+      for (const row of sent.saved) saved.set(keyOf(row), row)
+      const deleted = found.filter(({ isDeleted }) => isDeleted)
+      refuse(deleted.map(({ key }) => ({ key, reason: DELETED_ELSEWHERE })))
+      unclear = sent.unclear
+      if (unclear) throw unclear
+    }
+    await saveCompared(() => compare(unsaved()), store).catch((error) => {
+      if (error !== unclear) throw error
+    })
+    return { saved: [...saved.values()] }
+  }
 
   async function save(send: Send): Promise<SaveOutcome<Row>> {
     const rows = changed.value
@@ -276,8 +320,8 @@ export function useEdits<Row extends object>(
     if (!faults.length) {
       isSaving.value = true
       try {
-        const isCompared = list.read && rows.some(own.stored)
-        saved = await (isCompared ? sendCompared(rows, send) : send(rows, { silent: true }))
+        const isCompared = (options.compare || list.read) && rows.some(own.stored)
+        saved = (await (isCompared ? sendCompared(rows, send) : send(rows, { silent: true }))).saved
         saved.forEach(confirm)
       } finally {
         isSaving.value = false
@@ -301,7 +345,7 @@ export function useEdits<Row extends object>(
     }
     const keys = fresh.map((row) => {
       const key = `new-${++lastNew}`
-      edits.set(key, { fields: row, isNew: true, isBlank: !rows, among: given() })
+      edits.set(key, { fields: row, isNew: true, isBlank: !rows, among: given(), query: list.query?.() })
       return key
     })
     pin(keys)
@@ -336,6 +380,7 @@ export function useEdits<Row extends object>(
         fields: {},
         stored: byKey.value.get(key) ?? row,
         among: given(),
+        query: list.query?.(),
       }
       const stored = storedOf(key, before)
       const typed = Object.entries({ ...before.fields, ...fields }).filter(
@@ -372,6 +417,7 @@ export function useEdits<Row extends object>(
       save(async (rows, request) => {
         const inTurn = createLimiter()
         const saved: Row[] = []
+        let unclear: unknown
         let isServerAway = false
         const send = async (row: Row) => {
           // After a lost response the remaining requests would only time out, too.
@@ -382,19 +428,24 @@ export function useEdits<Row extends object>(
           } catch (error) {
             if (isResponseLost(error)) isServerAway = true
             if (isCanceled(error)) return
+            if (isOutcomeUnknown(error)) unclear ??= error
             console.error('저장 실패:', (error as Error).message)
             refuse([{ key: keyOf(row), reason: failureReason(error, fault) }])
           }
         }
         await Promise.all(rows.map((row) => inTurn(() => send(row))))
-        return saved
+        return { saved, unclear }
       }),
     saveAll: (
       store: (rows: readonly Row[], request: { silent: true }) => Promise<readonly RefusedRow[] | void>,
     ) =>
       save(async (rows, request) => {
-        refuse((await store(rows, request)) ?? [])
-        return rows.filter((row) => !reasons.value.has(keyOf(row)))
+        const refused = (await store(rows, request)) ?? []
+        refuse(refused)
+        return {
+          saved: rows.filter((row) => !reasons.value.has(keyOf(row))),
+          unclear: refused.find(({ error }) => isOutcomeUnknown(error))?.error,
+        }
       }),
     refuse,
     refused: computed(() =>

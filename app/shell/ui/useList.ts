@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef, toRaw, watch } fro
 import {
   abortPrevious,
   failureReason,
+  fetchAllPages,
   isCanceled,
   retryTogether,
   usePageState,
@@ -121,7 +122,7 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 
 /** Handles server pages, whole lists, and rows from elsewhere. */
 export function useList<Row extends object, Filter extends object = Record<never, never>>(
-  options: ListOptions<Row, Filter> & { read: object },
+  options: ListOptions<Row, Filter> & ({ read: object } | { compare: object }),
 ): List<Row, Filter, EditRequest>
 export function useList<Row extends object, Filter extends object = Record<never, never>>(
   options: ListOptions<Row, Filter>,
@@ -193,6 +194,22 @@ export function useList<Row extends object, Filter extends object>(
     return question
   }
 
+  /** What `read` was asked for, and what it used of that. */
+  interface Listed {
+    query: ListQuery & Filter
+    taken: ReadonlySet<string>
+  }
+  let listed: Listed | undefined
+  /** All rows of a query, for a comparison. */
+  const readWhole = (query: ListQuery & Filter): Promise<readonly Row[]> =>
+    fetchAllPages(async (page) => {
+      const { signal } = new AbortController()
+      const reply = await read!({ ...query, page }, { signal, silent: true }, () => {})
+      if (!('rows' in reply)) return { rows: reply }
+      const { rows, total = 0, pages = Math.ceil(total / query.size) } = reply
+      return { rows, totalItems: total, totalPages: pages }
+    }, keyOf)
+
   // Result
 
   interface Answer extends Partial<ListPage<Row>> {
@@ -214,12 +231,15 @@ export function useList<Row extends object, Filter extends object>(
     keyOf,
     name: (copy, key) => (keys.set(copy, key), copy),
     reload: load,
+    query: () => listed,
     read:
       read &&
-      (async () => {
-        const { signal } = new AbortController()
-        const reply = await read(wanted(), { signal, silent: true }, () => {})
-        return 'rows' in reply ? reply.rows : reply
+      (async (queries) => {
+        const lists = [...(queries as ReadonlySet<Listed>)].map(({ query, taken }) => {
+          const parts = [...taken].filter((name) => name !== 'page').sort()
+          return [JSON.stringify(parts.map((name) => [name, query[name as keyof ListQuery]])), query] as const
+        })
+        return (await Promise.all([...new Map(lists).values()].map(readWhole))).flat()
       }),
   })
   const { all, searched, isPinned } = edits
@@ -272,14 +292,17 @@ export function useList<Row extends object, Filter extends object>(
       ...('rows' in reply ? reply : { rows: reply }),
       searched: taken.has('search'),
     })
+    const query = watched()
+    const mine = { query: asked as ListQuery & Filter, taken }
     function show(soFar: readonly object[]) {
       if (signal.aborted) return
+      listed = mine
       answer.value = answerOf(soFar as readonly Row[])
       error.value = null
       loading.value = false
     }
     try {
-      const reply = await read(watched(), { signal, silent: true }, show)
+      const reply = await read(query, { signal, silent: true }, show)
       if (signal.aborted) return
       const next = answerOf(reply)
       if (!Array.isArray(next.rows)) throw new Error('The answer holds no rows')
@@ -288,6 +311,7 @@ export function useList<Row extends object, Filter extends object>(
         page.value = Math.max(1, Math.min(next.pages ?? Math.ceil(next.total / size.value), page.value - 1))
         return load()
       }
+      listed = mine
       answer.value = next
       error.value = null
       reportRead(true)

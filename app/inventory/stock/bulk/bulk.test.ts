@@ -3,7 +3,7 @@ import type { ListedItem } from '@bridge/server'
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from '@/core'
-import { fakeServer, refusal } from '../../../testing/fake-server'
+import { fakeServer, networkError, refusal } from '../../../testing/fake-server'
 import {
   parsePrice,
   priceLines,
@@ -110,6 +110,13 @@ function open(editor: typeof PriceEditModal | typeof TargetEditModal) {
   return { wrapper, all, type, press, asked }
 }
 
+/** Chooses "대여" in the band above the table. */
+function chooseTarget(all: ReturnType<typeof open>['all']) {
+  const target = all<HTMLSelectElement>('.fields select')[0]
+  target.value = '1'
+  target.dispatchEvent(new Event('change'))
+}
+
 test('one price of a name is stored with all its items; what the server refuses stays, and is sent again', async () => {
   let isTaken = false
   const sent = fakeServer({
@@ -155,6 +162,34 @@ test('a price that a colleague has changed of any item of the name is asked abou
   }
 })
 
+test.each([
+  ['POST /productPriceUpdate', PriceEditModal],
+  ['POST /productTargetUpdate', TargetEditModal],
+] as const)('%s: after a lost response the items are compared and stored', async (on, editor) => {
+  let isLost = true
+  const sent = fakeServer({
+    'POST /getProducts': () => ({ contentsList: items }),
+    [on]: () => {
+      if (!isLost) return
+      isLost = false
+      throw networkError()
+    },
+  })
+  const { wrapper, all, type, press, asked } = open(editor)
+  if (editor === PriceEditModal) await type('[data-typed=supply] input', 0, '900')
+  else {
+    all<HTMLElement>('tbody input[type=checkbox]')[0].click()
+    chooseTarget(all)
+    await press('선택 항목 적용')
+  }
+  await press('저장')
+  await asked('ok')
+  await vi.waitFor(() => expect(dialogRequests).toHaveLength(1))
+  expect((await asked())[0]).toBe('저장 완료')
+  const reads = sent.filter(([path]) => path === 'POST /getProducts').length
+  expect([reads, Object.keys(wrapper.emitted())]).toEqual([2, ['updated', 'close']])
+})
+
 test('ticked names get a target together; names with one target are one request', async () => {
   const sent = fakeServer({
     'POST /getProducts': () => ({ contentsList: items }),
@@ -166,9 +201,7 @@ test('ticked names get a target together; names with one target are one request'
   all<HTMLElement>('tbody input[type=checkbox]').forEach((box) => box.click())
   await press('선택 항목 적용')
   expect(await asked()).toEqual(['알림', '적용할 대상을 선택해주세요.'])
-  const target = all<HTMLSelectElement>('.fields select')[0]
-  target.value = '1'
-  target.dispatchEvent(new Event('change'))
+  chooseTarget(all)
   await press('선택 항목 적용')
   await press('저장')
   await asked('ok')
