@@ -24,8 +24,9 @@ const renamed = (lines: Named<SentLine>, from: string, to: string): Named<SentLi
 const isPortable = ({ item }: OrderLine) => wordsOf(item).includes('휴대')
 /** A patient has one concentrator of a kind: another one takes its place. */
 const canReplace = (one: OrderLine | undefined, other: OrderLine | undefined) =>
-  [one, other].every((line) => line && isOneDevice(line.item) && !isCollected(line)) &&
-  isPortable(one!) === isPortable(other!)
+  [one, other].every((line) => line && isOneDevice(line.item)) && isPortable(one!) === isPortable(other!)
+const canReplaceHeld = (one: OrderLine | undefined, other: OrderLine | undefined) =>
+  canReplace(one, other) && ![one!, other!].some(isCollected)
 
 function lineText(line: OrderLine | undefined, device = ''): string {
   if (!line) return '삭제됨'
@@ -61,41 +62,61 @@ export function mergeLines(
   for (const name of Object.keys(before).filter((name) => !others[name])) {
     const kept = own[name] ? [name] : added(own).filter((one) => !others[one])
     const swaps = kept.flatMap((from) => added(others).map((to) => [from, to]))
-    const swap = swaps.find(([from, to]) => canReplace(shown(own[from]), shown(others[to])))
-    if (!swap) continue
-    own = renamed(own, swap[0], name)
-    others = renamed(others, swap[1], name)
+    const swap = swaps.find(([from, to]) => canReplaceHeld(shown(own[from]), shown(others[to])))
+    if (swap) {
+      own = renamed(own, swap[0], name)
+      others = renamed(others, swap[1], name)
+      continue
+    }
+    // Replaced here, removed there: only items with a number of their own have a barcode.
+    const by = added(own).find((one) => !others[one] && isOneDevice(shown(own[one])!.item))
+    if (by && !own[name] && before[name]!.options.bcode.some(Boolean)) own = renamed(own, by, name)
   }
   // So are two devices that were added at the same time.
   for (const from of added(own).filter((one) => !others[one])) {
-    const to = added(others).find((one) => !own[one] && canReplace(shown(own[from]), shown(others[one])))
+    const to = added(others).find((one) => !own[one] && canReplaceHeld(shown(own[from]), shown(others[one])))
     if (to) own = renamed(own, from, to)
   }
 
   const missing: Named<SentLine> = {}
   for (const name of Object.keys({ ...before, ...others })) missing[name] = undefined
+  /** Devices that were replaced here and collected there, with what takes their place. */
+  const replaced: [name: string, by: SentLine][] = []
   for (const [name, sent] of Object.entries(others)) {
     const line = shown(sent)
-    if (line && isCollected(line)) own[name] = before[name]
+    if (line && isCollected(line)) {
+      const isHeld = (lines: Named<SentLine>) => (lines[name]?.quantity ?? 0) > 0
+      const by = added(own).find((one) => !others[one] && canReplace(line, shown(own[one])))
+      if (by && isHeld(before) && !isHeld(own)) replaced.push([name, own[by]!])
+      own[name] = before[name]
+    }
     // Kept here, it is still the stored line.
     const kept = shown(own[name])
     if (line && kept) kept.num = line.num
   }
   const found = mergeEdits({ ...missing, ...before }, { ...missing, ...own }, { ...missing, ...others })
+  for (const [name] of replaced) found.base[name] = before[name]
   // In the order in which they are stored, so that a device that took another's place stands there.
   const names = Object.keys({ ...others, ...own, ...before })
   const present = (lines: Named<SentLine>) => names.flatMap((name) => lines[name] ?? [])
   return {
     lines: present(found.merged).map((sent) => lineOf.get(sent)!),
-    conflicts: found.conflicts.map((name) => {
-      const [stored, typed] = [shown(others[name]), shown(own[name])]
-      const isSwapped = stored && typed && stored.item.num !== typed.item.num
-      return {
-        label: `품목 ${(stored ?? typed)?.item.name ?? ''}`,
-        theirs: lineText(stored, isSwapped ? `${stored.item.barcode}(으)로 교체됨` : ''),
-        mine: lineText(typed, isSwapped ? typed.item.barcode : ''),
-      }
-    }),
+    conflicts: [
+      ...found.conflicts.map((name) => {
+        const [stored, typed] = [shown(others[name]), shown(own[name])]
+        const isSwapped = stored && typed && stored.item.num !== typed.item.num
+        return {
+          label: `품목 ${(stored ?? typed)?.item.name ?? ''}`,
+          theirs: lineText(stored, isSwapped ? `${stored.item.barcode}(으)로 교체됨` : ''),
+          mine: lineText(typed, isSwapped ? typed.item.barcode : ''),
+        }
+      }),
+      ...replaced.map(([name, by]) => {
+        const [{ item }, typed] = [shown(others[name])!, shown(by)!]
+        const theirs = `${item.barcode} 회수됨`
+        return { label: `품목 ${item.name}`, theirs, mine: lineText(typed, typed.item.barcode) }
+      }),
+    ],
     base: present(found.base),
   }
 }

@@ -4,7 +4,7 @@ import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $globalState, companyKey } from '@/core'
 import { openedScreens, registerScreens } from '@/core/screens'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
-import { setQuantity, type OrderLine } from '../../shared/line'
+import { isCollected, setQuantity, type OrderLine } from '../../shared/line'
 import { lineOfStored } from '../../shared/line-sources'
 import { openOrderDocuments } from './paper-order'
 import { createOrder, type OrderNews } from './stored-order'
@@ -209,6 +209,33 @@ test.each([
   const held = sent[0].products.filter(({ quantity }: StoredLine) => quantity > 0)
   expect([question.mock.calls.length, held]).toMatchObject([1, [{ id: 1_000_017 }]])
 })
+
+test.each<[string, 'ok' | null, string, times: number]>([
+  ['회수됨', 'ok', 'P-15', 1],
+  ['회수됨', null, 'P-15', 2],
+  ['회수됨', null, '', 1],
+  ['삭제됨', 'ok', 'P-15', 1],
+  ['삭제됨', null, 'P-15', 2],
+])(
+  'a device that takes the place of one that is gone (%s) goes out only on a yes: %s %s',
+  async (state, answer, kept, times) => {
+    const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+    products = [unit(1_000_015, 'H-15', { options: { bcode: ['H-15'] } })]
+    const order = await open()
+    order.lines = [lineOfStored(unit(1_000_017, 'P-15', { options: { bcode: ['P-15'] } }))]
+    products = state === '회수됨' ? [unit(1_000_015, 'H-15', { quantity: -1 })] : []
+    const others = products.map(({ b_product_id }) => b_product_id)
+    expect(await order.save()).toBe(answer === 'ok')
+    expect(question.mock.calls[0][0].html).toMatch(new RegExp(`${state}.*P-15`))
+    const numbers = () => sent.flatMap(({ products }) => products.map((one: StoredLine) => one.id))
+    expect(numbers()).toEqual(answer ? [...others, 1_000_017] : [])
+    if (answer) return
+    // Without the new device there is nothing left to ask.
+    if (!kept) order.lines = order.lines.filter(isCollected)
+    await order.save()
+    expect([question.mock.calls.length, numbers()]).toEqual([times, kept ? [] : others])
+  },
+)
 
 test('every line stays as whoever changed it left it; one that both changed is asked about', async () => {
   const device = line({ id: 2, b_product_id: 1_000_006, name3: 'HC-500', quantity: 1 })
