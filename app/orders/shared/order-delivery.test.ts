@@ -27,12 +27,18 @@ beforeEach(() => {
   ;[stored, trash, keepsKeys, answer] = [[], [], true, 'given']
   fakeServer({
     'POST /order': store,
-    'PUT /order/:id': ({ id, ...order }) =>
+    'PUT /order/:id': ({ id, orderdate, ...order }) =>
       void Object.assign(
         stored.find(({ num }) => num === Number(id))!,
         order,
+        orderdate && { orderdate },
       ),
-    'GET /orders': () => ({ orders: stored }) as any,
+    'GET /orders': ({ search = '', sdate }) => {
+      const isFound = ({ name = '', number = '', phone1 = '', orderdate = '' }) =>
+        [name, number, phone1].some((text) => text.includes(search)) &&
+        (!sdate || orderdate.replaceAll('-', '') === sdate)
+      return { orders: stored.filter(isFound) } as any
+    },
     'GET /orderDetail/:id': ({ id }) => {
       const order = stored.find(({ num }) => num === Number(id))
       if (!order) throw refusal(404)
@@ -160,25 +166,59 @@ test('what a colleague has corrected in an order without an answer stays, or is 
   expect(stored[0].phone1).toBe('01011112222')
 })
 
-test.each([
+test.each<[string, facts: object, known?: object]>([
   ['phone', { phone1: '01011112222' }],
   ['number', { number: 'L0000000005' }],
   ['quantity', { products: [{ ...line, quantity: 3, rentprice: 0 }] }],
+  ['day', { orderdate: '2026-02-27' }],
+  ['name and day', { name: '김하눌', orderdate: '2026-02-27' }, { number: 'L0000000001' }],
 ])(
   'an order without an answer is not stored twice after a colleague has corrected its %s',
-  async (_, facts) => {
+  async (_, facts, known = { phone1: '01099998888' }) => {
     keepsKeys = false
     answer = 'lost'
     const delivery = newDelivery()
-    await expect(send(delivery)).rejects.toThrow()
+    await expect(send(delivery, known)).rejects.toThrow()
     Object.assign(stored[0], facts, { member_id: 'other' })
     // A colleague's order for a customer of the same name.
     stored.push({ ...order({ member_id: 'other', comment: '택배' }), num: ++lastNumber, created_at: now() })
     answer = 'given'
     question.mockResolvedValueOnce('other').mockResolvedValueOnce('ok')
-    await send(delivery, { guardname: '김별' })
+    await send(delivery, { ...known, guardname: '김별' })
     expect(stored).toMatchObject([{ ...facts, guardname: '김별' }, { comment: '택배' }])
     expect(stored).toHaveLength(2)
+  },
+)
+
+test.each<[keys: boolean, presses: ('ok' | 'other' | null)[], orders: object[]]>([
+  [true, ['ok', 'ok'], [{ num: 1, comment: '새로' }]],
+  [false, ['ok', 'ok'], [{ num: 1, comment: '새로' }]],
+  [true, ['ok', 'other'], [{ num: 2, comment: '새로' }]],
+  [true, ['other'], [{ num: 2, comment: '새로' }]],
+  [false, [null], []],
+])(
+  'an order without an answer that a colleague has deleted is asked about (keys: %s): %s',
+  async (keys, presses, orders) => {
+    ;[keepsKeys, answer, lastNumber] = [keys, 'lost', 0]
+    const delivery = newDelivery()
+    await expect(send(delivery)).rejects.toThrow()
+    const [removed] = stored.splice(0)
+    const deleted = {
+      order_name: removed.name,
+      order_type: '구입',
+      product_names: '마스크',
+      deleted_at: now(),
+    }
+    // One that was deleted before is another one.
+    trash = [
+      { ...removed, ...deleted },
+      { ...deleted, num: 90, deleted_at: '2026-03-01 10:00:00' },
+    ]
+    answer = 'given'
+    for (const press of presses) question.mockResolvedValueOnce(press)
+    expect((await send(delivery, { comment: '새로' })) !== null).toBe(presses[0] !== null)
+    expect(stored.filter(({ num }) => num !== 90)).toMatchObject(orders)
+    expect(question).toHaveBeenCalledTimes(presses.length)
   },
 )
 

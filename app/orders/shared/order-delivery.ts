@@ -1,4 +1,4 @@
-import type { OrderListRow, OrderRecord, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
+import type { OrderListRow, OrderRecord, StockWarning, StoredOrder } from '@bridge/server'
 import {
   $dialog,
   $format,
@@ -7,8 +7,10 @@ import {
   escapeHtml,
   isOutcomeUnknown,
   saveCompared,
+  timeOfServer,
   type HttpError,
 } from '@/core'
+import { serverNow } from '@/core/http/server-clock'
 import { linesText, mergeSent } from './merge-sent'
 import { textOf } from './order-record'
 import { dayOf } from './periods'
@@ -83,7 +85,7 @@ export async function deliver(
   }
 
   noteTry(order, delivery)
-  Object.assign(delivery, { sentAt: Date.now(), isCutShort: false })
+  Object.assign(delivery, { sentAt: serverNow(), isCutShort: false })
   await keep()
   try {
     const request = { ...order, order_key: delivery.key }
@@ -96,7 +98,7 @@ export async function deliver(
     }
   } catch (error) {
     if (!isOutcomeUnknown(error)) delivery.sent = null
-    delivery.isCutShort = Date.now() - delivery.sentAt < AT_ONCE_MS
+    delivery.isCutShort = serverNow() - delivery.sentAt < AT_ONCE_MS
     throw error
   }
   // An earlier try has arrived meanwhile, perhaps with what was typed then.
@@ -170,32 +172,52 @@ export const noteStoredOrder = (num: number) => void stored.add(num)
 
 /** The number of the order that was sent and never answered; 0 when it has not arrived, null when the user has to look. */
 async function recognise(delivery: Delivery): Promise<number | null> {
-  const sent = delivery.sent!
-  const day = textOf(sent.orderdate).replaceAll('-', '')
-  const { orders } = await ask(
-    'GET /orders',
-    {
-      // Colleagues correct numbers more often than names.
-      search: sent.name.trim(),
-      ...(day ? { sdate: day, edate: day } : {}),
-      page: 1,
-      contentsSize: 100,
-    },
-    silent,
-  )
+  const orders = await findNear(delivery.sent!)
   const own = orders.find((row) => row.order_key === delivery.key)
   if (own) return own.num
-  if (await keepsKeys(orders)) return 0
+  const isKeyed = await keepsKeys(orders)
 
-  const found = await findLike(delivery, orders)
+  const found = isKeyed ? [] : await findLike(delivery, orders)
   const certain = found.find(({ isCertain }) => isCertain)
   if (certain) return certain.num
-  for (const one of found) {
+  for (const one of [...found, ...(await findDeleted(delivery))]) {
     const num = await askWhether(one)
     if (num !== 0) return num
   }
-  if (delivery.isCutShort || Date.now() - delivery.sentAt > PATIENCE_MS) return 0
+  if (isKeyed || delivery.isCutShort || serverNow() - delivery.sentAt > PATIENCE_MS) return 0
   throw new StillUnderWay()
+}
+
+/** Orders of this customer. Colleagues may have corrected the day, or the name, or the number. */
+async function findNear({ name, number, phone1, orderdate }: OrderRecord): Promise<OrderListRow[]> {
+  const day = textOf(orderdate).replaceAll('-', '')
+  const searches = [
+    ...(day ? [{ search: name.trim(), sdate: day, edate: day }] : []),
+    ...[name.trim(), number, phone1].filter(Boolean).map((search) => ({ search })),
+  ]
+  const replies = await Promise.all(
+    searches.map((query) => ask('GET /orders', { ...query, page: 1, contentsSize: 100 }, silent)),
+  )
+  return [...new Map(replies.flatMap(({ orders }) => orders).map((row) => [row.num, row])).values()]
+}
+
+/** Orders that were deleted after this one was sent. The trash tells neither their keys nor their time. */
+async function findDeleted({ sent, sentAt }: Delivery): Promise<Likeness[]> {
+  const { data } = await ask('GET /orderTrash', {}, silent)
+  return data
+    .filter(
+      (row) =>
+        !REQUESTS.includes(row.order_type) &&
+        !stored.has(row.num) &&
+        textOf(row.order_name) === sent!.name.trim() &&
+        timeOfServer(row.deleted_at) > sentAt - CLOCK_SKEW_MS,
+    )
+    .map(({ num, order_name: name, deleted_at, product_names }) => ({
+      num,
+      about: `${name} · ${textOf(deleted_at).slice(0, 16)} 삭제`,
+      lines: [product_names],
+      isCertain: false,
+    }))
 }
 
 /** The server may yet store the order: sent again now, it could be there twice. */
@@ -215,22 +237,29 @@ async function keepsKeys(rows: OrderListRow[]): Promise<boolean> {
 
 interface Likeness {
   num: number
-  order: StoredOrder
-  products: StoredLine[]
+  /** Whose it is, and from when. */
+  about: string
+  lines: string[]
   isCertain: boolean
 }
 
-/** Clocks differ. */
 const CLOCK_SKEW_MS = 120_000
 const MOST_LOOKED_AT = 20
+/** They are in the trash, too, with numbers of their own. */
+const REQUESTS = ['반품', 'A/S']
 
 /**
  * The orders that may be the one that was sent, the newest first. It certainly is one that is new and holds all that was typed.
  * Colleagues may have corrected it since, which also makes them its author. An equal order with another author is their own.
  */
 async function findLike({ sent, sentAt }: Delivery, rows: OrderListRow[]): Promise<Likeness[]> {
+  const isSameCustomer = (row: OrderListRow) =>
+    textOf(row.order_name ?? row.name) === sent!.name.trim() ||
+    (['number', 'phone1'] as const).some(
+      (name) => plain(sent![name]) && plain(row[name]) === plain(sent![name]),
+    )
   const likely = rows
-    .filter((row) => !stored.has(row.num) && textOf(row.order_name ?? row.name) === sent!.name.trim())
+    .filter((row) => !stored.has(row.num) && isSameCustomer(row))
     .sort((one, other) => other.num - one.num)
     .slice(0, MOST_LOOKED_AT)
   const contents = Object.keys(sent!).filter((name) => name !== 'member_id')
@@ -238,15 +267,21 @@ async function findLike({ sent, sentAt }: Delivery, rows: OrderListRow[]): Promi
   let hasAlike = false
   for (const { num } of likely) {
     const { order, products } = await ask('GET /orderDetail/:id', { id: num }, silent)
-    const createdAt = Date.parse(`${textOf(order.created_at).replace(' ', 'T')}+09:00`)
-    const isNew = createdAt > sentAt - CLOCK_SKEW_MS
+    const late = timeOfServer(textOf(order.created_at)) - sentAt
+    const isNew = late > -CLOCK_SKEW_MS && late < PATIENCE_MS + CLOCK_SKEW_MS
     const hasLines = linesText(products) === linesText(sent!.products)
     const isEqual = hasLines && agrees(sent!, order, contents)
     const isOwn = agrees(sent!, order, ['member_id'])
-    const isAlike = hasLines && isOwn && agrees(sent!, order, ['number', 'rental_type'])
-    const isCertain = isNew && isEqual && isOwn
-    if (isCertain) return [{ num, order, products, isCertain }]
-    if ((isNew && !isEqual) || (isAlike && !hasAlike)) found.push({ num, order, products, isCertain })
+    const isAlike = hasLines && isOwn && agrees(sent!, order, ['name', 'number', 'rental_type'])
+    const time = textOf(order.created_at).slice(0, 16) || $format.dateString(order.orderdate)
+    const one = {
+      num,
+      about: `${order.name} · ${time}`,
+      lines: products.map(({ name3, name2, name, quantity }) => `${name3 || name2 || name} ${quantity}개`),
+      isCertain: isNew && isEqual && isOwn,
+    }
+    if (one.isCertain) return [one]
+    if ((isNew && !isEqual) || (isAlike && !hasAlike)) found.push(one)
     hasAlike ||= isAlike
   }
   return found
@@ -264,18 +299,14 @@ const agrees = (sent: OrderRecord, order: StoredOrder, names = Object.keys(sent)
     .filter((name) => name !== 'products' && name !== 'diabetesClaimInfo' && name in order)
     .every((name) => plain(sent[name as never]) === plain(order[name as never]))
 
-async function askWhether({ num, order, products }: Likeness): Promise<number | null> {
-  const lines = products.map(
-    ({ name3, name2, name, quantity }) => `<li>${escapeHtml(name3 || name2 || name)} ${quantity}개</li>`,
-  )
-  const time = textOf(order.created_at).slice(0, 16)
+async function askWhether({ num, about, lines }: Likeness): Promise<number | null> {
   const answer = await $dialog.confirm({
     kind: 'question',
     title: '이 주문서가 방금 보낸 것입니까?',
     html:
-      '<p>앞서 응답을 받지 못한 주문과 같은 내용의 주문서가 있습니다.</p>' +
-      `<p><b>주문번호 ${num}</b> · ${escapeHtml(order.name)} · ${escapeHtml(time || $format.dateString(order.orderdate))}</p>` +
-      `<ul>${lines.join('')}</ul>`,
+      '<p>앞서 응답을 받지 못한 주문과 비슷한 주문서가 있습니다.</p>' +
+      `<p><b>주문번호 ${num}</b> · ${escapeHtml(about)}</p>` +
+      `<ul>${lines.map((line) => `<li>${escapeHtml(line)}</li>`).join('')}</ul>`,
     ok: '네, 이 주문서입니다',
     other: '아니요, 새로 저장',
     cancel: '취소',
