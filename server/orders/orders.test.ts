@@ -46,7 +46,7 @@ test('the list filters, sorts and counts orders', async () => {
       { name: '다솜', orderdate: '2025-01-02', number: '650101-1000000' },
       { id: items.strips, quantity: 2 },
     ],
-    [{ name: '라온', orderdate: '2025-02-01' }],
+    [{ name: '라온', orderdate: '2025-02-01', number: 'L0026351532' }],
     [{ name: '마루', orderdate: '2025-01-02' }],
   ]
   const nums = orders.map(([order, line]) => place(order, ...(line ? [line] : [])))
@@ -59,6 +59,7 @@ test('the list filters, sorts and counts orders', async () => {
     [{ startDate: '2025-02-01', endDate: '2025-02-28' }, '라온'],
     [{ search: '010-1111' }, '가람'],
     [{ search: '650101-1' }, '다솜'],
+    [{ search: 'L0026351532' }, '라온'],
     [{ search: '검사지' }, '다솜'],
     [{ orderType: 'assistance,diabetes' }, '다솜 나래'],
     [{ orderType: 'normal', delivery_status: '1,5' }, '가람'],

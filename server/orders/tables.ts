@@ -19,7 +19,7 @@ function periodOf(order: Row): Row {
 
 /** All texts that the search of lists covers. */
 const searched = ({ name, number, phone1, phone2, centername, manager, product_names, bcode }: Row) =>
-  [name, digitsOf(number), phone1, phone2, centername, manager, product_names, bcode].join('\n')
+  [name, number, digitsOf(number), phone1, phone2, centername, manager, product_names, bcode].join('\n')
 
 export const orderTables: Tables = {
   /**

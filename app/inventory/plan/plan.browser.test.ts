@@ -97,13 +97,13 @@ test('what a colleague has saved meanwhile stays; on the same shelf the user dec
   await saveElsewhere([mine, theirs])
   await drag(page.locator('.ShelfElement header'), 20, 0)
   await press('저장')
-  await dialog('저장 완료').getByText('다른 직원이').waitFor()
+  await dialog('저장 완료').getByText('다른 사용자이').waitFor()
   await press('확인')
   expect(stored()).toMatchObject([{ x: mine.x + 20 }, { id: 'generic_9' }])
 
   await saveElsewhere([{ ...mine, shelfName: 'B' }])
   await drag(page.locator('.ShelfElement header'), 20, 0)
-  const question = dialog('다른 직원이 먼저 저장했습니다')
+  const question = dialog('다른 사용자이 먼저 저장했습니다')
   await press('저장')
   await question.getByRole('button', { name: '취소' }).click()
   expect(stored()).toMatchObject([{ shelfName: 'B', x: mine.x }])
@@ -115,7 +115,7 @@ test('what a colleague has saved meanwhile stays; on the same shelf the user dec
   expect(await question.getByRole('button', { name: '저장', exact: true }).isDisabled()).toBe(true)
   await question.getByRole('tablist', { name: '벽' }).getByText('내 도면').click()
   await question.getByRole('button', { name: '저장', exact: true }).click()
-  await dialog('저장 완료').getByText('다른 직원이').waitFor()
+  await dialog('저장 완료').getByText('다른 사용자이').waitFor()
   await press('확인')
   expect(stored()).toMatchObject([
     { shelfName: 'B', x: mine.x },
