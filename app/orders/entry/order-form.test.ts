@@ -94,7 +94,7 @@ test("a client without somebody in charge does not get the last client's", async
   expect(await managerOf({ id: 2, name: '이바다', number: '2', manager: '' })).toBe('한지우')
 })
 
-test("an institution's address, a typed one and another client's get no parts of the last client's", async () => {
+test("an institution's address and another client's get no parts of the last client's", async () => {
   const { draft, customer } = open()
   const home = { address: '오산시 1', address_num: '18104', address_detail: '110동 603호' }
   const first = { id: 1, name: '김하늘', number: '1', center_name: '가까이요양', ...home }
@@ -103,14 +103,6 @@ test("an institution's address, a typed one and another client's get no parts of
   expect(draft.postcode_obj).toMatchObject({ postcode1: '', address1: '수원시 2', detailAddress1: '' })
 
   await customer.handleClientDetail(first as never)
-  customer.dropPostcode(1)
-  expect(draft.postcode_obj.postcode1).toBe('18104')
-  draft.postcode_obj.address1 = '수원시 3'
-  customer.dropPostcode(1)
-  expect(draft.postcode_obj.postcode1).toBe('')
-  draft.postcode_obj.postcode1 = '16429'
-  customer.dropPostcode(1)
-  expect(draft.postcode_obj.postcode1).toBe('16429')
   await customer.handleClientDetail(client('이바다', '2'))
   expect(draft.client_data_obj.centername).toBe('')
 })

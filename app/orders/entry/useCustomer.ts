@@ -59,14 +59,6 @@ export function useCustomer(draft: OrderDraft) {
     })
   }
 
-  /** After an address is typed: the postcode that came with the client's belongs to no other one. */
-  function dropPostcode(which: 1 | 2) {
-    const [address, postcode] = [`address${which}`, `postcode${which}`] as const
-    const came = addressesOf({ ...draft.lastClient })
-    if (addresses[address] !== came[address] && addresses[postcode] === came[postcode])
-      addresses[postcode] = ''
-  }
-
   const openDaumPostcode = (which: 1 | 2) =>
     searchAddress(({ zonecode, address, buildingName = '' }) => {
       Object.assign(
@@ -85,7 +77,6 @@ export function useCustomer(draft: OrderDraft) {
     onClientPicked,
     handleClientDetail,
     handleCompanyDetail,
-    dropPostcode,
     openDaumPostcode,
     offerNameTagSplit: () => promptNameTagSplit(client),
     /** The names of the company's staff. */

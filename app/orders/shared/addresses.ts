@@ -1,3 +1,4 @@
+import type { Ref } from 'vue'
 import { textOf } from './order-record'
 
 /** Where a customer lives and where an order goes: address 1 is the delivery address. */
@@ -30,3 +31,24 @@ export const addressesOf = (record: object): Addresses => ({
     ...['address2detail', 'addressdetail2', 'address_detail2', 'address2Detail'],
   ),
 })
+
+/**
+ * Handlers for the fields of one address. Typing another address clears the postcode, unless that was typed right before: then it
+ * belongs to the new address.
+ */
+export function keepPostcodeTrue(postcode: Ref<string>) {
+  let typed = ''
+  return {
+    postcodeChanged: () => void (typed = postcode.value),
+    addressChanged() {
+      if (postcode.value !== typed) postcode.value = ''
+      typed = ''
+    },
+    /** For `focusout` of the element around the fields. */
+    left({ target, currentTarget, relatedTarget }: FocusEvent) {
+      // The field stays active while another window has the focus, such as the one the address is copied from.
+      const isInside = (currentTarget as Element).contains(relatedTarget as Node | null)
+      if (!isInside && target !== document.activeElement) typed = ''
+    },
+  }
+}

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, reactive } from 'vue'
 import type { PickedClient } from '../../pickers/picked'
 import { fieldsOf } from '../../shared/order-fields'
 import { $dialog } from '@/core'
@@ -25,22 +25,51 @@ test('of the last customer nothing stays; whoever is in charge of the order does
   })
 })
 
-test.each([
-  ['of the last address goes', [], ''],
-  ['that was typed stays', ['04524'], '04524'],
-])('a postcode %s when another address is typed', async (_, typed, kept) => {
-  const region = mount(AddressFields, {
-    props: { label: '주소1', postcode: '01000', address: '서울 1', detail: '' },
-  })
-  const [postcode, address] = region.findAll('input')
-  for (const text of typed) {
-    await postcode.setValue(text)
-    await postcode.trigger('change')
+test.each<[string, steps: ['postcode' | 'address' | 'left', string?][], kept: string]>([
+  ['of the last address goes', [['address', '서울 2']], ''],
+  [
+    'that was typed with it stays',
+    [
+      ['postcode', '04524'],
+      ['address', '서울 2'],
+    ],
+    '04524',
+  ],
+  [
+    'that was typed after it stays',
+    [
+      ['address', '서울 2'],
+      ['postcode', '04524'],
+      ['address', '서울 2-1'],
+    ],
+    '04524',
+  ],
+  [
+    'that was typed for the one before goes',
+    [
+      ['postcode', '04524'],
+      ['address', '서울 2'],
+      ['address', '부산 3'],
+    ],
+    '',
+  ],
+  ['that was corrected earlier goes', [['postcode', '01001'], ['left'], ['address', '부산 3']], ''],
+])('a postcode %s when another address is typed', async (_, steps, kept) => {
+  const fields = reactive({ postcode: '01000', address: '서울 1', detail: '' })
+  const region = mount(() =>
+    h(AddressFields, {
+      label: '주소1',
+      ...fields,
+      'onUpdate:postcode': (text: string) => (fields.postcode = text),
+      'onUpdate:address': (text: string) => (fields.address = text),
+    }),
+  )
+  const inputs = region.findAll('input')
+  for (const [step, text] of steps) {
+    const input = inputs[step === 'address' ? 1 : 0]
+    await (step === 'left' ? input.trigger('focusout') : input.setValue(text))
   }
-  await address.setValue('서울 2')
-  await address.trigger('change')
-  const updates = region.emitted('update:postcode') ?? []
-  expect(updates.at(-1)).toEqual([kept])
+  expect(fields.postcode).toBe(kept)
 })
 
 test('a message that a colleague has written meanwhile is not replaced unasked', async () => {
