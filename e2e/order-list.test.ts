@@ -56,7 +56,10 @@ test('a restart keeps period, tab and sorting; a reload resets them', async () =
     ['1999-01-01', '2099-01-01'],
   ])
 
+  const questions: string[] = []
+  page.on('dialog', (dialog) => questions.push(dialog.type()))
   await Promise.all([page.waitForEvent('load'), page.keyboard.press('F5')])
+  expect(questions).toEqual([])
   await page.locator('.OrderTable').waitFor()
   const [year, month] = today().split('-').map(Number)
   const monthEnd = new Date(Date.UTC(year, month, 0)).toISOString().slice(0, 10)

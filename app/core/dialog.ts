@@ -99,12 +99,19 @@ export class FormError {
 }
 export const formError = (message: string) => new FormError(message)
 
+interface BusyOptions {
+  /** Escape cancels the task. */
+  onCancel?: () => void
+  /** Something is only being loaded: leaving the page interrupts no work. */
+  isLoading?: boolean
+}
+
 export type DialogRequest = { id: number; resolve(answer: unknown): void } & (
   | { type: 'alert'; kind: DialogKind; title: string; text?: string; options: AlertOptions }
   | { type: 'confirm'; options: ConfirmOptions }
   | { type: 'prompt'; options: PromptOptions }
   | { type: 'choose'; options: ChooseOptions }
-  | { type: 'busy'; title: string; text?: string; onCancel?: () => void }
+  | ({ type: 'busy'; title: string; text?: string } & BusyOptions)
   | { type: 'form'; component: Component; props: Record<string, unknown>; options: FormOptions }
 )
 
@@ -172,8 +179,8 @@ export interface BusyDialog {
 /** Busy dialogs whose task is still running, even if a message has replaced them. */
 const running = new Set<number>()
 
-/** A spinner without buttons. With `onCancel`, Escape cancels the task. */
-function busy(title: string, text?: string, options: { onCancel?: () => void } = {}): BusyDialog {
+/** A spinner without buttons. */
+function busy(title: string, text?: string, options: BusyOptions = {}): BusyDialog {
   const { id } = ask<void>({ type: 'busy', title, text, ...options })
   running.add(id)
   return {

@@ -8,6 +8,7 @@ import { setRouter } from './navigation'
 import ScreenHost from './ScreenHost.vue'
 import { openedScreens, openScreen, registerScreens } from './screens'
 import { session } from './session/session'
+import { confirmLeave } from './unsaved'
 
 const Picker = defineComponent({
   props: { show: Boolean, client: { type: String, default: '' } },
@@ -63,6 +64,15 @@ test('a double click opens one screen, and every event named "close..." closes i
   await host.find('.pick').trigger('click')
   expect(await again).toBe('')
   vi.runAllTimers()
+})
+
+test('a screen that is still loading is no reason to ask before a reload', async () => {
+  registerScreens({ 'client-picker': () => new Promise(() => {}) })
+  void openScreen('client-picker')
+  vi.advanceTimersByTime(1000)
+  expect([dialogRequests.length, await confirmLeave('새로고침')]).toEqual([1, true])
+  vi.runAllTimers()
+  await flushPromises()
 })
 
 test('nothing stays open for the next user', async () => {

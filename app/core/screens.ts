@@ -46,7 +46,7 @@ async function loadScreen(name: ScreenName): Promise<Component | null> {
   const { load, loadingText, failedText } = typeof source === 'function' ? { load: source } : source
   let busy: ReturnType<typeof $dialog.busy> | undefined
   const slow = setTimeout(() => {
-    busy = $dialog.busy(loadingText ?? '화면을 불러오는 중입니다...')
+    busy = $dialog.busy(loadingText ?? '화면을 불러오는 중입니다...', '', { isLoading: true })
   }, SLOW_AFTER_MS)
   let giveUp: ReturnType<typeof setTimeout> | undefined
   try {

@@ -60,7 +60,8 @@ export async function mayClose(...entries: Unsaved[]): Promise<boolean> {
 
 /** Includes tasks that show a busy dialog, such as sending a fax. */
 const isBusy = () =>
-  dialogRequests.some(({ type }) => type === 'busy') || [...registered].some((entry) => entry.isSaving)
+  dialogRequests.some((one) => one.type === 'busy' && !one.isLoading) ||
+  [...registered].some((entry) => entry.isSaving)
 const isUnfinished = () => isBusy() || [...registered].some((entry) => entry.isChanged)
 
 /** Asks before all pages are closed. `hasDrafts`: there are also drafts in storage, which would be deleted. */

@@ -39,7 +39,7 @@ export const addressesOf = (record: object): Addresses => ({
 export function keepPostcodeTrue(postcode: Ref<string>) {
   let typed = ''
   return {
-    postcodeChanged: () => void (typed = postcode.value),
+    postcodeChanged: ({ target }: Event) => void (typed = (target as HTMLInputElement).value),
     addressChanged() {
       if (postcode.value !== typed) postcode.value = ''
       typed = ''

@@ -106,7 +106,9 @@ addEventListener('keydown', (event) => {
   const reload = event.key === 'F5' || (command && event.key.toLowerCase() === 'r')
   if (reload || (command && /^[nthjuso]$/i.test(event.key))) event.preventDefault()
   if (command && event.shiftKey && event.code === 'KeyU') notifyHost('shortcut', 'Ctrl+Shift+U')
-  if (reload) notifyHost('reload', event.shiftKey || (event.key === 'F5' && command) ? 'fresh' : '')
+  if (!reload) return
+  reloadedAt = Date.now()
+  notifyHost('reload', event.shiftKey || (event.key === 'F5' && command) ? 'fresh' : '')
 })
 addEventListener('contextmenu', (event) => {
   const field = (event.target as Element).closest?.('input, textarea, [contenteditable]')

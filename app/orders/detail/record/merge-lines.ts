@@ -36,7 +36,7 @@ function lineText(line: OrderLine | undefined, device = ''): string {
   )
   const count = `${quantity}개${loosePieces ? ` + 낱개 ${loosePieces}` : ''}`
   const facts = [trade, count, $format.price(price), option, ...pieces]
-  return [device, ...facts].filter(Boolean).join(' · ')
+  return [...new Set([device, ...facts])].filter(Boolean).join(' · ')
 }
 
 /**
