@@ -37,7 +37,7 @@ test('files keep their own name, and equal names are numbered within one call', 
   expect(readFileSync(again.files[0].path, 'utf8')).toBe('new')
 })
 
-test('bytes arrive in any of their forms; a short file fails alone', async () => {
+test('bytes are accepted in every form; an incomplete file fails alone', async () => {
   const bytes = Buffer.from('abc')
   const { files, failed } = await saveCrawlingFiles({
     claimId: 'forms',
@@ -53,7 +53,7 @@ test('bytes arrive in any of their forms; a short file fails alone', async () =>
   expect(failed).toEqual([{ name: '4', error: '크기 불일치 (기대 5B / 실제 3B)' }])
 })
 
-test('no name and no claim id leads out of the folder', async () => {
+test('neither file names nor claim ids can leave the folder', async () => {
   const names = ['../../evil.js', '..\\..\\evil.js', 'C:\\Windows\\evil.js', '..', 'con.pdf']
   const { files, tempDir } = await saveCrawlingFiles({
     claimId: 'x',

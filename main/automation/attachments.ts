@@ -4,7 +4,7 @@ import type { CrawlFile, SavedCrawlFile } from '@bridge'
 import { crawlingTempFolder } from '../files/crawling-temp'
 import { safeFileName } from '../files/safe-name'
 
-/** Pages hand over bytes as such or as a list of numbers. */
+/** Pages send bytes as a buffer or as a list of numbers. */
 function bytesOf(data: unknown): Uint8Array {
   if (data instanceof ArrayBuffer) return new Uint8Array(data)
   if (ArrayBuffer.isView(data)) return new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
@@ -12,8 +12,8 @@ function bytesOf(data: unknown): Uint8Array {
   throw new Error('파일 데이터가 없습니다.')
 }
 
-/** A name that no earlier file of the same call has; systems that ignore case would take "A.pdf" for "a.pdf". */
-function freeName(name: string, taken: Set<string>) {
+/** Numbers a name that is already taken. Ignores case, as Windows does. */
+function uniqueName(name: string, taken: Set<string>) {
   const { name: stem, ext } = parse(name)
   let free = name
   for (let n = 2; taken.has(free.toLowerCase()); n++) free = `${stem} (${n})${ext}`
@@ -21,7 +21,7 @@ function freeName(name: string, taken: Set<string>) {
   return free
 }
 
-/** Writes the attachments of a claim into its own folder, from where a run picks them up. */
+/** Writes the attachments of a claim into a folder of its own, where the run reads them. */
 export async function saveCrawlingFiles({
   claimId,
   files,
@@ -39,7 +39,7 @@ export async function saveCrawlingFiles({
       const bytes = bytesOf(data)
       if (typeof size === 'number' && size > 0 && size !== bytes.length)
         throw new Error(`크기 불일치 (기대 ${size}B / 실제 ${bytes.length}B)`)
-      const name = freeName(safeFileName(originalName), taken)
+      const name = uniqueName(safeFileName(originalName), taken)
       const path = join(folder, name)
       await writeFile(path, bytes)
       saved.push({ name, originalName, path, size: bytes.length, type, documentType })

@@ -2,7 +2,7 @@ import type { ShopKey } from '@bridge'
 import { SHOPS } from '@bridge'
 import { settings } from '../settings'
 
-/** An outside address that this installation has not set up. Its text tells the user which setting is missing. */
+/** The address of an outside site is not set. The message names the missing setting. */
 export class MissingAddress extends Error {
   constructor(name: string, setting: string) {
     super(`${name} 주소가 설정되어 있지 않습니다. 설정 파일의 "${setting}" 값을 확인해 주세요.`)
@@ -22,7 +22,7 @@ export const portalAddress = (path: string) =>
 export const publicSiteAddress = (path: string) =>
   required(settings().publicSite, '공단 홈페이지', 'publicSite') + path
 
-/** Host names of a supplier shop, the first of which is its main one. */
+/** Host names of a supplier shop, the main one first. */
 export function shopHosts(shop: ShopKey): string[] {
   const hosts = settings().shops[shop]
   required(hosts[0] ?? '', SHOPS[shop], `shops.${shop}`)

@@ -65,7 +65,7 @@ const ended = (count = 1) =>
     },
   )
 
-test('four look-ups follow each other and are saved for the company that signed in', async () => {
+test('four lookups run in order and are saved for the company that signed in', async () => {
   expect(startAutoCrawling(request)).toMatchObject({ success: true })
   await ended()
   expect(calls.map(({ type, task }) => [type, task.targetTab, task.startDate, task.endDate])).toEqual([
@@ -102,7 +102,7 @@ test('four look-ups follow each other and are saved for the company that signed 
   expect(statuses[1].message).toBe('산소발생기 청구내역 조회 시작 (2024-01-01 ~ 2024-03-05)')
 })
 
-test('an empty list is never posted; failures are told as such and the next look-up follows', async () => {
+test('an empty list is never sent; a failure is reported and the next lookup runs', async () => {
   answers['check-claim'] = ({ targetTab }: CrawlTask) =>
     targetTab === 'claim-list'
       ? { success: false, error: '점검 중' }
@@ -122,7 +122,7 @@ test('an empty list is never posted; failures are told as such and the next look
   ])
 })
 
-test('an answer that holds no list is a failure, not an empty list', async () => {
+test('a response without a list is a failure, not an empty list', async () => {
   answers['check-claim'] = () => ({ success: true, data: { claimData: {} as never } })
   startAutoCrawling({ ...request, companyFeatures: [] })
   await ended()

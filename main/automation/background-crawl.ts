@@ -29,10 +29,10 @@ function report(status: AutoCrawlStatus['status'], message: string, extra: Parti
   }
 }
 
-/** A look-up's outcome as the page hears it. */
+/** Outcome of a lookup, as reported to the page. */
 interface Outcome {
   success: boolean
-  /** What failed: the look-up or the saving of its rows. */
+  /** The step that failed: the lookup or saving its rows. */
   failed?: '조회' | '저장'
   error?: string
 }
@@ -43,20 +43,20 @@ function reportDone(status: AutoCrawlStatus['status'], subject: string, outcome:
   else report(status, `${subject} ${failed} 실패: ${error}`, { success, error })
 }
 
-/** One refresh of a company's records: four look-ups, one after the other, each saved with that company's token. */
+/** Refreshes a company's records with up to four lookups. Each is saved with that company's token. */
 class BackgroundCrawl {
   private readonly stop = new AbortController()
   private readonly today = koreanDate()
   private readonly year = this.today.slice(0, 4)
 
-  constructor(private readonly given: AutoCrawlRequest) {}
+  constructor(private readonly request: AutoCrawlRequest) {}
 
   abort() {
     this.stop.abort()
   }
 
   async run() {
-    const { companyFeatures = [] } = this.given
+    const { companyFeatures = [] } = this.request
     const from = `${this.year}-01-01`
     report('started', '자동 크롤링을 시작합니다...')
     try {
@@ -86,14 +86,14 @@ class BackgroundCrawl {
       log.error('AutoCrawling', '자동 크롤링 실패:', text)
       report('error', `자동 크롤링 중 오류가 발생했습니다: ${text}`, { error: text })
     } finally {
-      await crawlers.drop(CATEGORY)
+      await crawlers.closeCategory(CATEGORY)
     }
   }
 
-  /** Each look-up starts in a fresh browser: the portal's pages don't forgive what the last one left. */
+  /** Each lookup needs a new browser: the portal fails on pages that the last one left open. */
   private async lookUp(type: string, name: string, fields: Partial<CrawlTask>): Promise<CrawlResult> {
-    await crawlers.drop(CATEGORY)
-    const { certificateName, cert_password, branchId } = this.given
+    await crawlers.closeCategory(CATEGORY)
+    const { certificateName, cert_password, branchId } = this.request
     const task = { type, claimId: `auto_${name}_${Date.now()}`, certificateName, cert_password, branchId }
     const { signal } = this.stop
     const result = await crawlers.runTaskForType(CATEGORY, { ...task, ...fields }, type, {
@@ -108,14 +108,14 @@ class BackgroundCrawl {
     const range = { startDate: from, endDate: this.today, targetTab: 'oxygen' as const }
     const history = await this.lookUp('check-claim', 'check', range)
     const outcome = await this.save(history, 'oxygen', 'claimData', isOxygenClaimRow)
-    if (history.success && this.given.companyFeatures?.includes('diabetes')) {
+    if (history.success && this.request.companyFeatures?.includes('diabetes')) {
       const diabetes = await this.save(history, 'diabetes', 'claimData', isDiabetesClaimRow)
       if (diabetes.success) report('diabetes-claim-done', '당뇨 청구내역 저장 완료', { success: true })
     }
     return outcome
   }
 
-  /** Saves the rows of a look-up. An empty list would clear what is stored, so none is ever sent. */
+  /** Saves the rows of a lookup. An empty list is never sent: it would delete the stored rows. */
   private async save(
     result: CrawlResult,
     tab: ClaimTab,
@@ -126,7 +126,7 @@ class BackgroundCrawl {
     const found = (result.data as CrawlData | undefined)?.[list]
     if (!Array.isArray(found)) return { success: false, error: '공단 응답에 목록이 없습니다.' }
     const rows = found.filter(belongs)
-    const body = saveCrawledClaimsRequest(this.given.companyKey ?? '', tab, rows)
+    const body = saveCrawledClaimsRequest(this.request.companyKey ?? '', tab, rows)
     return rows.length ? this.post('/saveCrawledClaims', body, SAVE_LABELS[tab]) : { success: true }
   }
 
@@ -134,12 +134,12 @@ class BackgroundCrawl {
     const result = await this.lookUp('monthly-claim-amount', 'monthly', { startDate: `${this.year}0101` })
     const monthlyAmounts = (result.data as CrawlData | undefined)?.monthlyAmounts
     if (!result.success || !monthlyAmounts?.length) return
-    const body = { companykey: this.given.companyKey, year: Number(this.year), monthlyAmounts }
+    const body = { companykey: this.request.companyKey, year: Number(this.year), monthlyAmounts }
     await this.post('/saveMonthlyNhisAmount', body, '월별 청구금액')
   }
 
   private async post(path: string, body: object, label: string): Promise<Outcome> {
-    const { token, companyKey } = this.given
+    const { token, companyKey } = this.request
     if (!token || !companyKey) return { success: true }
     try {
       const { data } = await exchange(apiBase() + path, {
@@ -166,23 +166,23 @@ const SAVE_LABELS: Record<ClaimTab, string> = {
   prosthetic: '보장구 청구내역',
 }
 
-const waiting: AutoCrawlRequest[] = []
+const queue: AutoCrawlRequest[] = []
 let current: { crawl: BackgroundCrawl; ended: Promise<void> } | null = null
-let working = false
+let isWorking = false
 
-async function workOff() {
-  working = true
+async function runQueue() {
+  isWorking = true
   await nextTurn()
-  for (let request = waiting.shift(); request; request = waiting.shift()) {
+  for (let request = queue.shift(); request; request = queue.shift()) {
     const crawl = new BackgroundCrawl(request)
     current = { crawl, ended: crawl.run() }
     await current.ended
     current = null
   }
-  working = false
+  isWorking = false
 }
 
-/** Refreshes a company's records after a sign-in. A second sign-in waits until the first one's refresh has ended. */
+/** Refreshes a company's records after a sign-in. Refreshes run one after the other. */
 export function startAutoCrawling(request: AutoCrawlRequest) {
   const { certificateName, cert_password, token } = request
   if (!certificateName || !cert_password)
@@ -190,14 +190,14 @@ export function startAutoCrawling(request: AutoCrawlRequest) {
   const missing = crawlers.checkCrawlerModules()
   if (missing) return missing as CrawlResult & { success: false; error: string }
   keepSecret(cert_password, token)
-  waiting.push(request)
-  if (!working) void workOff()
+  queue.push(request)
+  if (!isWorking) void runQueue()
   return { success: true as const, message: '자동 크롤링이 백그라운드에서 시작되었습니다.' }
 }
 
-/** Ends the refresh that is running and those that wait; false when there is none. */
+/** Stops the current refresh and discards waiting ones. False if none is in progress. */
 export async function stopBackgroundCrawl(): Promise<boolean> {
-  waiting.length = 0
+  queue.length = 0
   if (!current) return false
   current.crawl.abort()
   await current.ended

@@ -1,6 +1,6 @@
 import { registerFlow } from './flows'
 
-/** The program's own automations and where they live. A module is loaded when its first task arrives. */
+/** Each module is loaded with its first task. */
 export function registerBuiltinFlows() {
   registerFlow({
     types: ['diabetes-claim'],

@@ -2,43 +2,43 @@ import { UNKNOWN_END, type ClaimResult, type CrawlResult, type CrawlTask, type S
 import { askUser } from '../ask-user'
 import { log } from '../log'
 import { mainWindow } from '../window/current'
+import { classifyMessage } from './common/classify-message'
 import { isClosedBrowser } from './common/errors'
-import { judgeAnswer } from './common/portal-answers'
 import { messageOf } from './common/redact'
 import { describePeriod } from './common/task-fields'
-import { claimKeyOf, earlierSent, rememberSent, takeBack } from './sent-claims'
+import { claimKeyOf, findSentClaim, recordSentClaim, restoreSentClaim } from './sent-claims'
 
-const NOT_AGAIN =
+const ALREADY_SENT =
   '이미 공단에 보낸 청구라서 다시 보내지 않았습니다. 공단 청구내역에서 접수 여부를 확인해 주세요.'
 
 /**
- * Runs a claim so that it reaches the insurer once and its outcome is known. `work` calls `sending` right before the
- * claim may leave: from then on it counts as perhaps sent, until the insurer's own word has been read.
+ * Runs a claim so that it reaches the insurer only once. `work` calls `beforeSend` right before it sends the claim.
+ * From then on the claim counts as possibly sent, until the insurer has confirmed or rejected it.
  */
 export async function runClaim(
   task: CrawlTask,
   signal: AbortSignal,
-  work: (sending: () => void) => Promise<CrawlResult>,
+  work: (beforeSend: () => void) => Promise<CrawlResult>,
 ): Promise<ClaimResult> {
   const key = claimKeyOf(task)
-  const way = { begun: false }
+  let mayBeSent = false
   try {
-    const earlier = key ? earlierSent(key) : undefined
-    const mayGo = !earlier || (task.sendAgain ?? (await wantsItAgain(task, earlier, signal)))
-    if (!mayGo) return signal.aborted ? stopped() : { ...notSent(NOT_AGAIN), alreadySent: true }
+    const earlier = key ? findSentClaim(key) : undefined
+    const maySend = !earlier || (task.sendAgain ?? (await confirmResend(task, earlier, signal)))
+    if (!maySend) return signal.aborted ? stopped() : { ...notSent(ALREADY_SENT), alreadySent: true }
 
-    const sending = () => {
-      if (key) rememberSent(key, false)
-      way.begun = true
+    const beforeSend = () => {
+      if (key) recordSentClaim(key, false)
+      mayBeSent = true
     }
-    const result = judge(await work(sending).catch(failure), way.begun)
-    if (key && way.begun && result.outcome !== 'unconfirmed') {
-      if (result.outcome === 'done') rememberSent(key, true)
-      else takeBack(key, earlier)
+    const result = toClaimResult(await work(beforeSend).catch(failure), mayBeSent)
+    if (key && mayBeSent && result.outcome !== 'unconfirmed') {
+      if (result.outcome === 'done') recordSentClaim(key, true)
+      else restoreSentClaim(key, earlier)
     }
     return result
   } catch (error) {
-    return judge(failure(error), way.begun)
+    return toClaimResult(failure(error), mayBeSent)
   }
 }
 
@@ -52,15 +52,15 @@ const stopped = () => {
   return { ...notSent(error), outcome: 'stopped', cancelled: true } as const
 }
 
-/** The one rule for every claim: see `ClaimOutcome`. */
-function judge(result: CrawlResult, mayHaveLeft: boolean): ClaimResult {
+/** Sets the outcome of every claim; see `ClaimOutcome`. */
+function toClaimResult(result: CrawlResult, mayBeSent: boolean): ClaimResult {
   const { success, claimSuccess, outcome, portalSaid = '', error = '청구하지 못했습니다.' } = result
   if (success && claimSuccess !== false) return { ...result, outcome: 'done' }
   const closed = isClosedBrowser(error) && { isBrowserClosed: true }
   const failed = { ...result, ...closed, success: false, claimSuccess: false, error }
   if (outcome === 'refused') return { ...failed, outcome, portalSaid }
-  if (outcome !== 'not-sent' && mayHaveLeft) {
-    const text = whyUnknown(failed)
+  if (outcome !== 'not-sent' && mayBeSent) {
+    const text = describeUnknownOutcome(failed)
     return { ...failed, outcome: 'unconfirmed', message: text, error: text }
   }
   return { ...failed, outcome: result.cancelled ? 'stopped' : 'not-sent' }
@@ -68,57 +68,55 @@ function judge(result: CrawlResult, mayHaveLeft: boolean): ClaimResult {
 
 const WINDOW_CLOSED = '사용자의 요청으로 크롬창이 닫혔습니다.'
 
-/**
- * What the error itself says is left out: much of it advises to try again. So is a question of the portal: it has had its
- * answer.
- */
-function whyUnknown({ isBrowserClosed, portalSaid = '' }: CrawlResult): string {
+/** Leaves out texts that advise a retry, and questions of the portal, which are already answered. */
+function describeUnknownOutcome({ isBrowserClosed, portalSaid = '' }: CrawlResult): string {
   const text = isBrowserClosed ? `${WINDOW_CLOSED} ${UNKNOWN_END}` : UNKNOWN_END
   return /[가-힣]/.test(portalSaid) && !/다시|재시도|\?\s*$/.test(portalSaid)
     ? `${text} (공단 알림: ${portalSaid})`
     : text
 }
 
-/** Without a certificate nobody gets as far as a claim. */
-const KEPT_OUT =
+/** The script could not sign in, so it sent no claim. */
+const SIGN_IN_FAILED =
   /인증서[를가이는 ]*(찾을 수 없|없습니다|만료|폐기)|비밀번호[가이는 ]*(틀|일치하지|맞지|올바르지)|로그인에? ?실패/
 
-const BROKEN_OFF = /time|exceeded|disconnected|not reachable|session|stale|unexpected|net::|ECONN/i
-/** In the insurer's own words it may have arrived, or something went wrong on the way. */
-const leavesOpen = (portalSaid: string) =>
-  BROKEN_OFF.test(portalSaid) || ['confirmed', 'trouble'].includes(judgeAnswer(portalSaid, 'send'))
+const INTERRUPTED = /time|exceeded|disconnected|not reachable|session|stale|unexpected|net::|ECONN/i
+/** Whether the claim may have arrived in spite of this message. */
+const isInconclusive = (portalSaid: string) =>
+  INTERRUPTED.test(portalSaid) || ['confirmed', 'trouble'].includes(classifyMessage(portalSaid, 'send'))
 
-/** The script looked for something, perhaps for the insurer's yes, and did not find it. */
-const NOT_SEEN = /(확인|찾|읽|인식)[^.!?\n]{0,8}(없|못|않|실패|불가)/
-const isRefusal = (text: string) => judgeAnswer(text, 'send') === 'refused' && !NOT_SEEN.test(text)
+/** The script did not find something, possibly the insurer's confirmation. */
+const NOT_FOUND = /(확인|찾|읽|인식)[^.!?\n]{0,8}(없|못|않|실패|불가)/
+const isRefusal = (text: string) => classifyMessage(text, 'send') === 'refused' && !NOT_FOUND.test(text)
 
 /**
- * What an answer of the crawler scripts says about a claim. Only a known no is one: whatever else they answer, or that
- * they answer nothing, leaves open whether the claim went out.
+ * Reads the outcome of a claim from a script's result. Scripts don't report whether they sent the claim. Any failure
+ * but a clear refusal or a failed sign-in therefore leaves the outcome open.
  */
-export function readScriptAnswer(result: CrawlResult): CrawlResult {
+export function interpretScriptResult(result: CrawlResult): CrawlResult {
   const { success, claimSuccess, claimError, notification, isPatientNotRegistered, error = '' } = result
   if (success && claimSuccess !== false) return result
   const said = (success ? claimError : notification) ?? ''
   if (said || isPatientNotRegistered) {
     const portalSaid = said || '환자 등록이 필요합니다.'
-    // A notification stands for a patient whom the insurer does not know, in whatever words.
-    const isNo = isPatientNotRegistered || (!leavesOpen(portalSaid) && (!success || isRefusal(portalSaid)))
-    return { ...result, ...(isNo && { outcome: 'refused' }), portalSaid, error: portalSaid }
+    // A notification means that the insurer does not know the patient, whatever its wording.
+    const isRefused =
+      isPatientNotRegistered || (!isInconclusive(portalSaid) && (!success || isRefusal(portalSaid)))
+    return { ...result, ...(isRefused && { outcome: 'refused' }), portalSaid, error: portalSaid }
   }
-  return !success && KEPT_OUT.test(error) && !BROKEN_OFF.test(error)
+  return !success && SIGN_IN_FAILED.test(error) && !INTERRUPTED.test(error)
     ? { ...result, outcome: 'not-sent' }
     : result
 }
 
-async function wantsItAgain(task: CrawlTask, earlier: SentClaim, signal: AbortSignal) {
+async function confirmResend(task: CrawlTask, earlier: SentClaim, signal: AbortSignal) {
   const when = new Intl.DateTimeFormat('ko-KR', {
     dateStyle: 'long',
     timeStyle: 'short',
     hourCycle: 'h23',
   }).format(earlier.sentAt)
   const patient = [task.client_info?.name, describePeriod(task.client_info)].filter(Boolean).join(' · ')
-  // The portal's window lies over the program's, and with it over the question.
+  // The portal's window covers the program's, and its dialog.
   await mainWindow()
     ?.focus()
     .catch((error) => log.warn('Crawling', '질문 창을 앞으로 가져오지 못했습니다:', messageOf(error)))

@@ -31,7 +31,7 @@ const claim: ClaimTask = {
 }
 const send = () => program.page.evaluate((task) => window.DesktopBridge!.startCrawling(task), claim)
 
-test('a claim that was on its way when the program was killed is known after the next start', async () => {
+test('a claim that was being sent when the program was killed is listed after the restart', async () => {
   portal.trouble = { send: 'silent' }
   void send().catch(() => {})
   await vi.waitUntil(() => portal.visits.some(({ path }) => path.endsWith('/send')), { timeout: 60_000 })
@@ -54,7 +54,7 @@ test('a claim that was on its way when the program was killed is known after the
   await question.getByRole('button', { name: '보내지 않음' }).click()
   expect(await refused).toMatchObject({ outcome: 'not-sent', alreadySent: true })
 
-  // The question goes with the run that it belongs to.
+  // Stopping the run closes its dialog.
   const stopped = send()
   await question.waitFor()
   expect(await page.evaluate(() => window.DesktopBridge!.stopCrawling('run-1'))).toMatchObject({

@@ -1,4 +1,4 @@
 import { CrawlingService } from './scripts/crawling-service'
 
-/** The host of the crawler scripts: one for the program. */
+/** The program's only instance. */
 export const crawlers = new CrawlingService()

@@ -18,7 +18,7 @@ const lookup = {
   cert_password: 'demo-only',
 } as const
 
-test('a look-up outlives its page, and the next page hears of its end', async () => {
+test('a lookup survives a page reload, and the new page receives its result', async () => {
   await program.page.evaluate((task) => {
     document.title = 'old page'
     void window.DesktopBridge!.startCrawling(task)
@@ -37,7 +37,7 @@ test('a look-up outlives its page, and the next page hears of its end', async ()
   expect(program.output).not.toContain('demo-only')
 })
 
-test('a page stops its own run; attachments arrive byte by byte', async () => {
+test('a page stops its own run; attachments arrive unchanged', async () => {
   const { saved, stopped, result } = await program.page.evaluate(async (task) => {
     const bridge = window.DesktopBridge!
     const files = [{ name: '처방전.pdf', data: new Uint8Array([0, 255, 10]), size: 3 }]

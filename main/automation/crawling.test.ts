@@ -21,7 +21,7 @@ const askUser = vi.hoisted(() => vi.fn(async (_question: object) => ({ response:
 vi.mock('../ask-user', () => ({ askUser }))
 vi.setConfig({ testTimeout: 30_000 })
 
-/** What reached the page. */
+/** Events that the page received. */
 let events: [string, any][] = []
 const loadPage = () => {
   events = []
@@ -34,7 +34,7 @@ const start = (task: Partial<CrawlTask>) => answer('start-crawling', [task]) as 
 const stop = (what?: string) => answer('stop-crawling', [what]) as Promise<StopAnswer>
 const running = () => answer('get-running-crawls', []) as Promise<RunningCrawl[]>
 
-/** Flows that work until the test ends them or somebody stops them. */
+/** Runs that last until the test finishes or stops them. */
 const started: { task: CrawlTask; run: FlowRun; finish(result: CrawlResult): void }[] = []
 const closeLeftovers = vi.fn(async () => {})
 const prewarm = vi.fn(async () => {})
@@ -47,7 +47,7 @@ const flow: Flow = {
   prewarm,
   closeLeftovers,
 }
-const begun = (count: number) =>
+const waitForRuns = (count: number) =>
   vi.waitFor(() => expect(started).toHaveLength(count), { interval: 2, timeout: 20_000 })
 
 const temporary = mkdtempSync(join(tmpdir(), 'crawling-'))
@@ -75,7 +75,7 @@ beforeEach(() => {
 
 const company = { certificateName: '회사', cert_password: 'pass-1234' }
 
-test('a claim runs on our own flow; its attachments go when it ends', async () => {
+test('a claim runs on our own flow; its attachments are deleted when it ends', async () => {
   const files = [{ name: '처방전.pdf', data: [1] }]
   const saved = (await answer('save-crawling-files', [{ claimId: 5, files }])) as { files: SavedCrawlFile[] }
   const [{ path }] = saved.files
@@ -85,7 +85,7 @@ test('a claim runs on our own flow; its attachments go when it ends', async () =
     claimId: 5,
     rental_info: { company_key: 32 },
   })
-  await begun(1)
+  await waitForRuns(1)
   expect(await running()).toMatchObject([
     { id: 'run_1', type: 'diabetes-claim', companyKey: '32', targetTab: null },
   ])
@@ -101,7 +101,7 @@ test('a claim runs on our own flow; its attachments go when it ends', async () =
   expect(await running()).toEqual([])
 })
 
-test('everything else goes to the scripts, which report through the program', async () => {
+test('other tasks run on the scripts, which report through the program', async () => {
   answers['check-claim'] = () => {
     globalThis.sendCrawlingProgress?.({ type: 'check-claim', status: 'progress', currentCount: 3 })
     globalThis.notifyNhisLoginFailed?.()
@@ -122,7 +122,7 @@ test('everything else goes to the scripts, which report through the program', as
   vi.stubEnv('USE_PW_NHIS_REGISTER', 'on')
 })
 
-test('a task that cannot be run at all rejects, and its end is announced all the same', async () => {
+test('a task that cannot run rejects, and its end is reported, too', async () => {
   const text = '공인인증서 아이디 또는 비밀번호가 없습니다.'
   await expect(start({ type: 'check-claim' })).rejects.toThrow(new RejectedCall(text))
   expect(finished()).toMatchObject([
@@ -132,14 +132,14 @@ test('a task that cannot be run at all rejects, and its end is announced all the
   expect(finished()[1].id).toMatch(/^crawl_\d+$/)
 })
 
-test('the same claim is not sent a second time while it is under way', async () => {
+test('a claim in progress cannot be started again', async () => {
   const task = { type: 'diabetes-claim', claimId: 'first', rental_info: { order_id: 9, company_key: 32 } }
   const claim = start(task)
-  await begun(1)
+  await waitForRuns(1)
   for (const claimId of ['first', 'after-a-reload'])
     expect(await start({ ...task, claimId })).toMatchObject({ success: false, claimSuccess: false })
   const other = start({ ...task, claimId: 'other', rental_info: { order_id: 10, company_key: 32 } })
-  await begun(2)
+  await waitForRuns(2)
   for (const { finish } of started) finish({ success: true })
   expect(await Promise.all([claim, other])).toMatchObject([{ outcome: 'done' }, { outcome: 'done' }])
 })
@@ -147,21 +147,21 @@ test('the same claim is not sent a second time while it is under way', async () 
 const subject = (order_id: number, claim_data_id?: number) => ({ order_id, company_key: 32, claim_data_id })
 const sent = () => answer('get-sent-claims', [32]) as Promise<SentClaim[]>
 
-test('from the moment it may have left until its answer is known, a claim is perhaps sent', async () => {
+test('a claim counts as possibly sent until its outcome is known', async () => {
   const claim = start({ type: 'diabetes-claim', claimId: 'x', rental_info: subject(20, 7) })
-  await begun(1)
+  await waitForRuns(1)
   expect(await sent()).toEqual([])
-  started[0].run.sending()
-  const [perhaps] = await sent()
-  expect(perhaps).toMatchObject({ orderId: '20', claimDataId: '7', confirmed: false })
+  started[0].run.beforeSend()
+  const [unconfirmed] = await sent()
+  expect(unconfirmed).toMatchObject({ orderId: '20', claimDataId: '7', confirmed: false })
   expect(await stop('x')).toMatchObject({ success: true })
   const result = await claim
   expect(result).toMatchObject({ outcome: 'unconfirmed', cancelled: true })
   expect(result.error).toBe('접수 여부 모름')
 
-  // Another record of the order is another claim; the same one asks first, whatever its dates say now.
+  // Another claim record of the order is another claim. The same record needs a confirmation, even with new dates.
   const other = start({ type: 'diabetes-claim', rental_info: subject(20, 8) })
-  await begun(2)
+  await waitForRuns(2)
   started[1].finish({ success: false, error: '[메뉴 이동] 실패' })
   expect(await other).toMatchObject({ outcome: 'not-sent' })
   const patient = { name: '홍길동', use_start_date: '2026-03-07', payment_days: 90 }
@@ -173,42 +173,42 @@ test('from the moment it may have left until its answer is known, a claim is per
   })
   expect(askUser.mock.calls[0][0]).toMatchObject({ message: '홍길동 · 2026.03.07 ~ 2026.06.04' })
 
-  // It goes out again and is refused: what was known of the first time still holds.
+  // It is sent again and refused: the record of the first attempt stays.
   const again = start({ type: 'diabetes-claim', rental_info: subject(20, 7), sendAgain: true })
-  await begun(3)
-  started[2].run.sending()
+  await waitForRuns(3)
+  started[2].run.beforeSend()
   started[2].finish({ success: false, outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
   expect(await again).toMatchObject({ outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
-  expect(await sent()).toEqual([perhaps])
+  expect(await sent()).toEqual([unconfirmed])
 })
 
 const failed = (error: string) => ({ success: false, error })
-const turnedDown = (claimError: string) => ({ success: true, claimSuccess: false, claimError })
+const rejected = (claimError: string) => ({ success: true, claimSuccess: false, claimError })
 const unknown = '접수 여부 모름'
 test.each([
   ['a success', { success: true }, 'done'],
-  ['a claim that was turned down', turnedDown('반려'), 'refused'],
+  ['a rejected claim', rejected('반려'), 'refused'],
   ['an unknown patient', { success: false, isPatientNotRegistered: true }, 'refused'],
-  ['that it could not sign in', failed('인증서를 찾을 수 없습니다'), 'not-sent'],
+  ['a failed sign-in', failed('인증서를 찾을 수 없습니다'), 'not-sent'],
   ['nothing', undefined, 'unconfirmed', unknown],
   ['an empty record', {}, 'unconfirmed', unknown],
   ['a time-out', failed('timed out'), 'unconfirmed', unknown],
-  ['an element that is gone', failed('stale element reference'), 'unconfirmed', unknown],
-  ['a message', failed('unexpected alert open: 접수되었습니다'), 'unconfirmed', unknown],
-  ['something that it did not find', failed('접수번호를 찾을 수 없습니다'), 'unconfirmed', unknown],
-  ['a failure without a reason', turnedDown(''), 'unconfirmed', unknown],
-  ['a no that is none', turnedDown('응답 시간 초과'), 'unconfirmed'],
-  ['a question that had its answer', turnedDown('공단으로 전송하시겠습니까?'), 'unconfirmed', unknown],
-  ['half a sentence', turnedDown('정상 접수되'), 'unconfirmed'],
-  ['an element that never came', turnedDown('no such element: #result'), 'unconfirmed', unknown],
-  ['a result that it did not see', turnedDown('접수 결과를 확인할 수 없습니다'), 'unconfirmed'],
+  ['a stale element', failed('stale element reference'), 'unconfirmed', unknown],
+  ['an unexpected alert', failed('unexpected alert open: 접수되었습니다'), 'unconfirmed', unknown],
+  ['something not found', failed('접수번호를 찾을 수 없습니다'), 'unconfirmed', unknown],
+  ['a rejection without a reason', rejected(''), 'unconfirmed', unknown],
+  ['a time-out reported as rejection', rejected('응답 시간 초과'), 'unconfirmed'],
+  ['a question of the portal', rejected('공단으로 전송하시겠습니까?'), 'unconfirmed', unknown],
+  ['an incomplete sentence', rejected('정상 접수되'), 'unconfirmed'],
+  ['a missing element reported as rejection', rejected('no such element: #result'), 'unconfirmed', unknown],
+  ['an unreadable result', rejected('접수 결과를 확인할 수 없습니다'), 'unconfirmed'],
   [
     'a closed browser',
     failed('no such window'),
     'unconfirmed',
     `사용자의 요청으로 크롬창이 닫혔습니다. ${unknown}`,
   ],
-])('a script answers %s', async (_, script, outcome, error?: string) => {
+])('a script returns %s', async (_, script, outcome, error?: string) => {
   answers['oxygen-claim'] = () => script as CrawlResult
   const ids = { claimId: 'run', scriptClaimId: 30 }
   const task = { type: 'oxygen-claim', rental_info: subject(30), sendAgain: true, ...ids, ...company }
@@ -219,9 +219,9 @@ test.each([
   )
 })
 
-test('a stop by claim id ends that run and nothing else', async () => {
+test('a stop by claim id ends only that run', async () => {
   const [one, two] = ['1', '2'].map((claimId) => start({ type: 'diabetes-claim', claimId }))
-  await begun(2)
+  await waitForRuns(2)
   expect(await stop('2')).toEqual({
     success: true,
     message: '공단 청구가 중단되었습니다.',
@@ -233,14 +233,14 @@ test('a stop by claim id ends that run and nothing else', async () => {
   expect(await one).toMatchObject({ outcome: 'done' })
 })
 
-test('a stop without a name ends everything that runs, and answers when it has ended', async () => {
+test('a stop without a name ends every run, and resolves when they have ended', async () => {
   answers['oxygen-claim'] = () => new Promise(() => {})
   const runs = [
     start({ type: 'oxygen-claim', ...company }),
     start({ type: 'assistance-claim' }),
     start({ type: 'nhis-model-register' }),
   ]
-  await begun(2)
+  await waitForRuns(2)
   await vi.waitFor(() => expect(calls).toHaveLength(1), 20_000)
   expect(await stop('nhis-register')).toEqual({
     success: true,
@@ -260,9 +260,9 @@ test('a stop without a name ends everything that runs, and answers when it has e
   expect(closeLeftovers).toHaveBeenCalled()
 })
 
-test('a claim that the insurer has already taken is not reported as stopped', async () => {
+test('a claim that the insurer has already accepted is not reported as stopped', async () => {
   const claim = start({ type: 'diabetes-claim', claimId: 'sent' })
-  await begun(1)
+  await waitForRuns(1)
   started[0].finish({ success: true })
   expect(await stop('sent')).toMatchObject({
     success: false,
@@ -271,7 +271,7 @@ test('a claim that the insurer has already taken is not reported as stopped', as
   expect(await claim).toMatchObject({ outcome: 'done' })
 })
 
-test('a result that came while the page was being loaded anew is told to the new page', async () => {
+test('a result that came during a page reload reaches the new page', async () => {
   const ends = async (claimId: string) => {
     const claim = start({ type: 'diabetes-claim', claimId })
     await vi.waitFor(() => expect(started.at(-1)?.task.claimId).toBe(claimId), {
@@ -281,7 +281,7 @@ test('a result that came while the page was being loaded anew is told to the new
     started.at(-1)!.finish({ success: true, claimId })
     await claim
   }
-  const heard = (...claims: string[]) =>
+  const waitForResults = (...claims: string[]) =>
     vi.waitFor(() => expect(finished().map(({ result }) => result.claimId)).toEqual(claims), 20_000)
   vi.useFakeTimers({ toFake: ['Date'] })
   await ends('long before')
@@ -289,20 +289,20 @@ test('a result that came while the page was being loaded anew is told to the new
   await ends('just before')
   loadPage()
   await running()
-  await heard('just before')
-  // Another part of the page begins to listen.
+  await waitForResults('just before')
+  // Another part of the page starts to listen.
   await running()
-  await heard('just before', 'just before')
+  await waitForResults('just before', 'just before')
   vi.advanceTimersByTime(10_000)
 
-  // A crashed page: the new one asks before its window says that it is loaded.
+  // After a crash, the new page sends requests before its window reports that it has loaded.
   connectPage(null)
   await ends('without a page')
   await running()
   loadPage()
-  await heard('without a page')
+  await waitForResults('without a page')
   await ends('as usual')
-  await heard('without a page', 'as usual')
+  await waitForResults('without a page', 'as usual')
   vi.useRealTimers()
 })
 

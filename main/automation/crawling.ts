@@ -15,14 +15,14 @@ import { activeRuns, runningCrawls } from './runs'
 import { sentClaims } from './sent-claims'
 import { repairAndRemember } from './scripts/integrity'
 import { hasReleaseFeed } from '../release-feed'
-import { collectLatestVersions, installWaitingScripts, updateCrawlerScripts } from './scripts/script-update'
+import { collectLatestVersions, installPendingScripts, updateCrawlerScripts } from './scripts/script-update'
 import { stopCrawling } from './stop'
 
-const PROFILE_CLEANUP = 30_000
+const PROFILE_CLEANUP_DELAY_MS = 30_000
 
-/** Answers everything that the page asks of the automation. */
+/** Registers the channels through which pages use the automation. */
 export function registerCrawling() {
-  // The register look-ups run on the program's own flows unless an installation says otherwise.
+  // By default, register lookups run on the program's own flows.
   process.env.USE_PW_NHIS_REGISTER ||= 'on'
   registerBuiltinFlows()
   installScriptHooks()
@@ -43,13 +43,13 @@ export function registerCrawling() {
   void sweepCrawlingTemp()
 }
 
-/** Brings the crawler scripts into order and takes up their log. Comes before the first task, and never fails. */
+/** Repairs the crawler scripts and starts their log. Must run before the first task. Never throws. */
 export function prepareCrawlers() {
-  if (!crawlers.modules.inUse) installWaitingScripts()
+  if (!crawlers.modules.isInUse) installPendingScripts()
   repairAndRemember()
   void loadLogStreamer()
-  onBranchId(nameBranch)
-  setTimeout(cleanupStaleProfiles, PROFILE_CLEANUP).unref()
+  onBranchId(setBranch)
+  setTimeout(cleanupStaleProfiles, PROFILE_CLEANUP_DELAY_MS).unref()
 }
 
 async function loadLogStreamer() {
@@ -60,10 +60,10 @@ async function loadLogStreamer() {
   } catch (error) {
     log.warn('Background', 'LogStreamer API URL 설정 실패:', messageOf(error))
   }
-  if (branchId() !== 'UNKNOWN') nameBranch(branchId())
+  if (branchId() !== 'UNKNOWN') setBranch(branchId())
 }
 
-function nameBranch(id: string) {
+function setBranch(id: string) {
   try {
     crawlers.modules.streamer()?.setBranchId(id)
   } catch (error) {
@@ -86,16 +86,16 @@ async function cleanupStaleProfiles() {
 
 async function update() {
   const { modules } = crawlers
-  const result = await updateCrawlerScripts({ inUse: () => modules.inUse })
-  if (result?.success && result.updated && !modules.inUse) {
+  const result = await updateCrawlerScripts({ isInUse: () => modules.isInUse })
+  if (result?.success && result.updated && !modules.isInUse) {
     await flushCrawlerLog()
-    modules.forget()
+    modules.unload()
     await loadLogStreamer()
   }
   return result
 }
 
-/** The update at every start of an installed program; without a release feed there is none. */
+/** Updates the scripts when an installed program starts. Does nothing without a release feed. */
 export async function updateCrawlersAtStart() {
   if (hasReleaseFeed()) await update()
 }
@@ -114,7 +114,7 @@ async function latestVersions() {
   }
 }
 
-/** Ends what runs and closes every automation browser; afterwards a new task starts afresh. */
+/** Stops all runs and closes every automation browser. New tasks can start afterwards. */
 export async function closeAutomation() {
   for (const run of activeRuns()) run.stop.abort()
   void stopBackgroundCrawl()

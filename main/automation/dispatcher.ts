@@ -9,7 +9,7 @@ import {
 import { RejectedCall, send } from '../channels'
 import { cleanupCrawlingTemp } from '../files/crawling-temp'
 import { keepOutOfLogFile, log } from '../log'
-import { readScriptAnswer, runClaim } from './claim-run'
+import { interpretScriptResult, runClaim } from './claim-run'
 import { messageOf } from './common/redact'
 import { crawlers } from './crawlers'
 import {
@@ -31,7 +31,7 @@ function reportProgress(progress: CrawlProgress) {
   }
 }
 
-/** The crawler scripts report through these two; they stay in place for as long as the program runs. */
+/** Sets the two global functions through which the crawler scripts report. */
 export function installScriptHooks() {
   globalThis.sendCrawlingProgress = reportProgress
   globalThis.notifyNhisLoginFailed = (failure) => {
@@ -45,7 +45,7 @@ export function installScriptHooks() {
 
 type Route = Pick<Run, 'engine' | 'category'>
 
-/** Decides who serves a task, and says so where the choice is not fixed. */
+/** Chooses the engine for a task, and logs the choice where settings influence it. */
 function route(task: CrawlTask): Route {
   const { type } = task
   if (isBuiltinClaimEngineOn(type)) return { engine: 'claim', category: 'nhis-claim' }
@@ -66,14 +66,14 @@ const LOOKUP_LABELS: Record<string, string> = {
   'nhis-notice-price-save': '공단 고시금액 저장',
 }
 
-async function ownFlow(type: string): Promise<Flow> {
+async function loadFlow(type: string): Promise<Flow> {
   const flow = await flowFor(type)
   if (!flow) throw new Error(`자동화 구성을 찾을 수 없습니다: ${type}`)
   return flow
 }
 
-/** Sends a task to the engine that serves its type. */
-async function dispatchCrawling(task: CrawlTask, run: Run, sending = () => {}): Promise<CrawlResult> {
+/** Runs a task on the engine for its type. */
+async function dispatchCrawling(task: CrawlTask, run: Run, beforeSend = () => {}): Promise<CrawlResult> {
   const { signal } = run.stop
   if (run.engine === 'scripts') {
     const { scriptClaimId, ...given } = task as Partial<ClaimTask> & CrawlTask
@@ -81,8 +81,8 @@ async function dispatchCrawling(task: CrawlTask, run: Run, sending = () => {}): 
     const answer = await crawlers.runTaskForType(scriptCategory(task.type), forScripts, task.type, {
       headless: task.type === 'nhis-diabetes-register',
       signal,
-      // Nobody but the script knows when it presses the button.
-      onStart: sending,
+      // Scripts don't report when they send a claim, so it may be sent from their start on.
+      onStart: beforeSend,
       onWait: () =>
         reportProgress({
           type: task.type,
@@ -90,33 +90,30 @@ async function dispatchCrawling(task: CrawlTask, run: Run, sending = () => {}): 
           message: '앞선 작업이 끝나기를 기다리고 있습니다...',
         }),
     })
-    return isClaimTask(task.type) ? readScriptAnswer(answer) : answer
+    return isClaimTask(task.type) ? interpretScriptResult(answer) : answer
   }
-  return (await ownFlow(task.type)).run(task, { signal, progress: reportProgress, sending })
+  return (await loadFlow(task.type)).run(task, { signal, progress: reportProgress, beforeSend })
 }
 
-/** A claim takes its attachments along when it ends, however it does. */
+/** Deletes a claim's attachments when the claim has ended. */
 async function runTask(task: CrawlTask, run: Run): Promise<CrawlResult> {
   if (!isClaimTask(task.type)) return dispatchCrawling(task, run)
   try {
-    return await runClaim(task, run.stop.signal, (sending) => dispatchCrawling(task, run, sending))
+    return await runClaim(task, run.stop.signal, (beforeSend) => dispatchCrawling(task, run, beforeSend))
   } finally {
     if (run.claimId) await cleanupCrawlingTemp(run.claimId)
   }
 }
 
-/** The same claim is still being worked on: a second run would reach the insurer twice. */
-const isUnderWay = ({ type, claimId, claim }: Pick<Run, 'type' | 'claimId' | 'claim'>) =>
+/** Whether the same claim is in progress. A second run would send it twice. */
+const isRunning = ({ type, claimId, claim }: Pick<Run, 'type' | 'claimId' | 'claim'>) =>
   activeRuns().some(
     (run) =>
       run.type === type &&
       ((claimId && run.claimId === claimId) || (claim && run.claim && isSameClaim(run.claim, claim))),
   )
 
-/**
- * Runs a page's task. A claim always answers how it ended. Any other call fails where the task can't be run at all; every
- * other failure is the answer.
- */
+/** Runs a page's task. A claim always resolves with its outcome. Other tasks reject if they can't run at all. */
 export async function startCrawling(given: CrawlTask & { __runId?: string }): Promise<CrawlResult> {
   const { __runId, ...rest } = given ?? {}
   const task = rest as CrawlTask
@@ -130,7 +127,7 @@ export async function startCrawling(given: CrawlTask & { __runId?: string }): Pr
     claimId: claimIdOf(task),
     claim: claimKeyOf(task),
   }
-  if (isUnderWay(described))
+  if (isRunning(described))
     return {
       success: false,
       claimSuccess: false,
@@ -151,7 +148,7 @@ export async function startCrawling(given: CrawlTask & { __runId?: string }): Pr
   }
 }
 
-/** Signs in ahead of a claim, without anybody waiting for it. */
+/** Starts to sign in ahead of a claim, and returns at once. */
 export function prewarmNhis(request: PrewarmRequest) {
   const { type } = request
   if (!isBuiltinClaimEngineOn(type)) return { success: false as const, skipped: true as const }
@@ -165,7 +162,7 @@ export function prewarmNhis(request: PrewarmRequest) {
     category: 'nhis-claim',
   } as const
   trackRun(described, async ({ stop }) => {
-    await (await ownFlow(type)).prewarm?.(request, { signal: stop.signal })
+    await (await loadFlow(type)).prewarm?.(request, { signal: stop.signal })
     return { success: !stop.signal.aborted }
   }).catch((error) => log.warn('공단', '예열 시작 실패:', messageOf(error)))
   return { success: true as const }

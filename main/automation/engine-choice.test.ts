@@ -22,7 +22,7 @@ test.each([
   [' ON', '', true],
   ['0', BUILTIN_ENGINE, false],
 ])(
-  'register look-up with USE_PW_NHIS_REGISTER=%s and engine "%s" runs on our own flow: %s',
+  'register lookup with USE_PW_NHIS_REGISTER=%s and engine "%s" runs on our own flow: %s',
   (value, engine, own) => {
     vi.stubEnv('USE_PW_NHIS_REGISTER', value)
     expect(useBuiltinNhisRegister({ engine })).toBe(own)

@@ -6,13 +6,13 @@ const CLAIM_SWITCHES = {
   'assistance-claim': 'USE_PW_ASSISTANCE',
 } as const
 
-/** Whether a claim of this type runs on the program's own flow; its switch can send it to the crawler scripts. */
+/** Whether a claim of this type runs on the program's own flow. Its switch can select the crawler scripts instead. */
 export function isBuiltinClaimEngineOn(type: string): boolean {
   if (!Object.hasOwn(CLAIM_SWITCHES, type)) return false
   return !isSwitchedOff(CLAIM_SWITCHES[type as keyof typeof CLAIM_SWITCHES])
 }
 
-/** Whether a register look-up runs on the program's own flow: the switch decides, else the task. */
+/** Whether a register lookup runs on the program's own flow. The switch overrides the task. */
 export function useBuiltinNhisRegister(task: Pick<CrawlTask, 'engine'>): boolean {
   if (isSwitchedOff('USE_PW_NHIS_REGISTER')) return false
   return isSwitchedOn('USE_PW_NHIS_REGISTER') || task.engine === BUILTIN_ENGINE
@@ -23,7 +23,7 @@ const routeOf = (type: string) =>
 
 export const isRegisterLookup = (type: string) => routeOf(type)?.engine === 'lookup'
 
-/** The script instance that serves a type; types unknown here are left to the scripts to judge. */
+/** The script instance for a task type. Scripts decide about types that are unknown here. */
 export function scriptCategory(type: string): CrawlCategory {
   return routeOf(type)?.category ?? (/download-oxygen|migration/.test(type) ? 'migration' : 'claim')
 }

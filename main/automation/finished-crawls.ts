@@ -3,22 +3,23 @@ import { onPageConnection, send } from '../channels'
 import { log } from '../log'
 import { messageOf } from './common/redact'
 
-/** A result that came this shortly before a page was loaded anew may have reached nobody. */
-const RELOAD = 5_000
+/** A result sent this shortly before a page reload may be lost. */
+const RELOAD_MS = 5_000
 
-/** What the present page was told lately, and what no page has heard of. */
+/** Results recently sent to the current page. */
 let recent: { crawl: FinishedCrawl; at: number }[] = []
-let unheard: FinishedCrawl[] = []
-let connected = false
-let listening = false
+/** Results that no page has received. */
+let undelivered: FinishedCrawl[] = []
+let isConnected = false
+let isListening = false
 
-onPageConnection((isThere) => {
-  connected = isThere
-  if (!isThere) listening = false
-  else if (listening) tellUnheard()
+onPageConnection((isOpen) => {
+  isConnected = isOpen
+  if (!isOpen) isListening = false
+  else if (isListening) deliverMissed()
 })
 
-function tell(crawl: FinishedCrawl) {
+function sendToPage(crawl: FinishedCrawl) {
   try {
     send('crawling-finished', crawl)
   } catch (error) {
@@ -26,29 +27,29 @@ function tell(crawl: FinishedCrawl) {
   }
 }
 
-const isRecent = ({ at }: { at: number }) => at > Date.now() - RELOAD
+const isRecent = ({ at }: { at: number }) => at > Date.now() - RELOAD_MS
 
-function tellUnheard() {
-  const late = unheard
-  unheard = []
+function deliverMissed() {
+  const late = undelivered
+  undelivered = []
   late.forEach(announceFinished)
 }
 
-/** Tells the page that a crawl has ended; without a page the next one will hear of it. */
+/** Reports a finished crawl to the page, or to the next page if none is open. */
 export function announceFinished(crawl: FinishedCrawl) {
-  if (!connected) return void unheard.push(crawl)
+  if (!isConnected) return void undelivered.push(crawl)
   recent = [...recent.filter(isRecent), { crawl, at: Date.now() }]
-  tell(crawl)
+  sendToPage(crawl)
 }
 
 /**
- * Who begins to listen for the end of crawls asks for the running ones, and then also hears of those that ended while the
- * page was being loaded. Several parts of a page do so, one after the other: each may hear of an end twice.
+ * Called when a part of the page starts to listen. It then receives the results that came during a reload. Several
+ * parts of a page call this, so each may receive a result twice.
  */
 export function repeatMissedResults() {
-  listening = true
-  unheard.push(...recent.filter(isRecent).map(({ crawl }) => crawl))
+  isListening = true
+  undelivered.push(...recent.filter(isRecent).map(({ crawl }) => crawl))
   recent = []
-  // The answer to the page's question goes first.
-  if (connected) setImmediate(tellUnheard)
+  // The response to the page's request goes first.
+  if (isConnected) setImmediate(deliverMissed)
 }

@@ -2,22 +2,19 @@ import type { CrawlProgress, CrawlResult, CrawlTask, CrawlTaskType, PrewarmReque
 
 /** What a run gets besides its task. */
 export interface FlowRun {
-  /** Aborted when the user stops exactly this run; a run that still waits for its turn must end too. */
+  /** Aborted when the user stops this run. A run that still waits for its turn must end, too. */
   signal: AbortSignal
-  /** Tells the page what the run is doing; never fails. */
+  /** Reports progress to the page. Never throws. */
   progress(event: CrawlProgress): void
-  /**
-   * A claim calls it right before it presses the button that sends. Throws when that cannot be written down: then it
-   * must not be pressed.
-   */
-  sending(): void
+  /** A claim calls it right before it presses the send button. If it throws, the claim must not be sent. */
+  beforeSend(): void
 }
 
-/** One of the program's own automations. Its module is loaded when the first task needs it. */
+/** One of the program's own automations. Its module is loaded with the first task. */
 export interface Flow {
   /**
-   * Answers a record for every failure; a stopped run answers `cancelled: true` with its text. A claim that the insurer
-   * has turned down answers `outcome: 'refused'` with `portalSaid`.
+   * Resolves also when it fails: with `cancelled: true` after a stop, and with `outcome: 'refused'` and `portalSaid` if
+   * the insurer has rejected the claim.
    */
   run(task: CrawlTask, run: FlowRun): Promise<CrawlResult>
   /** Signs in ahead of the first claim. The dispatcher does not wait for it. */
@@ -59,18 +56,18 @@ export async function flowFor(type: string): Promise<Flow | undefined> {
   return entries.get(type)?.()
 }
 
-/** Flows that have been used since the start; the others hold nothing that could be stopped or closed. */
+/** Flows that were used since the start. The others have nothing to stop or close. */
 export const loadedFlows = (): Flow[] => [...loaded]
 
 const closers = new Set<() => Promise<unknown> | void>()
 
-/** Whoever opens a browser says here how to close it when the program quits. Returns the function that takes it back. */
+/** Registers how to close a browser when the program quits. The returned function undoes this. */
 export function closeAtQuit(close: () => Promise<unknown> | void) {
   closers.add(close)
   return () => void closers.delete(close)
 }
 
-/** Closes every automation browser; failures are of no interest at that moment. */
+/** Closes every automation browser and ignores failures. */
 export async function closeAutomationBrowsers() {
   await Promise.allSettled([...closers].map(async (close) => close()))
 }

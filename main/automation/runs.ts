@@ -1,17 +1,17 @@
 import { isClaimTask, type CrawlResult, type CrawlTask, type RunningCrawl } from '@bridge'
 import type { ClaimKey } from './sent-claims'
 
-/** A task that is being worked on, or waits for its turn. */
+/** A task that is in progress or waits for its turn. */
 export interface Run {
-  /** What pages see of it; an early sign-in is no crawl and has none. */
+  /** The run as pages see it. Null for an early sign-in. */
   crawl: RunningCrawl | null
   claimId: string
-  /** Which claim it is, so that the same one is not started twice. */
+  /** Null unless the task is a claim. Prevents a second run of the same claim. */
   claim: ClaimKey | null
   type: string
-  /** Whom it is for. */
+  /** Name of the patient. */
   patient: string
-  /** The program's own claims and look-ups, or the crawler scripts. */
+  /** The program's own claims and lookups, or the crawler scripts. */
   engine: 'claim' | 'lookup' | 'scripts'
   /** Name under which it can be stopped: "nhis-claim", "nhis-register" or the scripts' category. */
   category: string
@@ -24,10 +24,10 @@ const runs = new Set<Run>()
 
 export const activeRuns = () => [...runs]
 
-/** Crawls that pages started and that have not ended, the oldest first. */
+/** Crawls in progress that pages started, oldest first. */
 export const runningCrawls = (): RunningCrawl[] => activeRuns().flatMap(({ crawl }) => crawl ?? [])
 
-/** Claims that would be cut off if the program ended now, by the names of their patients. */
+/** Patients whose claims would be interrupted if the program quit now. */
 export const claimsUnderWay = (): string[] =>
   activeRuns()
     .filter(({ type, crawl }) => crawl && isClaimTask(type))
@@ -54,7 +54,7 @@ export function describeCrawl(id: string, task: CrawlTask): RunningCrawl {
   }
 }
 
-/** Keeps a run in the list for as long as its work lasts. */
+/** Lists a run while its work is in progress. */
 export function trackRun<T extends CrawlResult>(
   described: Omit<Run, 'stop' | 'ended'>,
   work: (run: Run) => Promise<T>,

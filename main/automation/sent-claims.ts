@@ -4,12 +4,12 @@ import { isClaimTask, type CrawlTask, type SentClaim } from '@bridge'
 import { userData } from '../paths'
 import { firstGiven } from './common/task-fields'
 
-const REMEMBERED_FOR = 60 * 24 * 3600 * 1000
+const RETENTION_MS = 60 * 24 * 3600 * 1000
 
-/** What a claim is known by. It names no patient, so the file may lie open. */
+/** Identifies a claim. It names no patient, so the file needs no encryption. */
 export type ClaimKey = Pick<SentClaim, 'type' | 'companyKey' | 'orderId' | 'claimDataId'>
 
-/** Null for a task that names no order; such a claim cannot be known again. */
+/** Null for a task without an order: such a claim can't be recognised later. */
 export function claimKeyOf({ type, rental_info, companykey }: Partial<CrawlTask>): ClaimKey | null {
   const orderId = firstGiven(rental_info?.order_id)
   if (!isClaimTask(type) || !orderId) return null
@@ -17,7 +17,7 @@ export function claimKeyOf({ type, rental_info, companykey }: Partial<CrawlTask>
   return { type, companyKey, orderId, claimDataId: firstGiven(rental_info?.claim_data_id) || null }
 }
 
-/** A task that does not name its claim record may be for any of the order's. */
+/** A key without `claimDataId` matches every claim of its order. */
 export const isSameClaim = (one: ClaimKey, other: ClaimKey) =>
   one.type === other.type &&
   one.companyKey === other.companyKey &&
@@ -26,7 +26,7 @@ export const isSameClaim = (one: ClaimKey, other: ClaimKey) =>
 
 const file = () => join(userData(), 'nhis-pw', 'sent-claims.json')
 
-/** Throws when there is a list that cannot be read: a claim that may be in it must not go out unasked. */
+/** Throws if the file exists but is unreadable: it may list the claim that is about to be sent. */
 function read(): SentClaim[] {
   let text
   try {
@@ -36,8 +36,8 @@ function read(): SentClaim[] {
     throw error
   }
   const { claims } = JSON.parse(text) as { claims: SentClaim[] | object }
-  // Versions before this one kept a table that nobody can read back.
-  return Array.isArray(claims) ? claims.filter(({ sentAt }) => Date.now() - sentAt < REMEMBERED_FOR) : []
+  // Earlier versions stored an object that can't be converted.
+  return Array.isArray(claims) ? claims.filter(({ sentAt }) => Date.now() - sentAt < RETENTION_MS) : []
 }
 
 function write(claims: SentClaim[]) {
@@ -51,17 +51,17 @@ export const sentClaims = (companyKey: string | number): SentClaim[] =>
     .filter((claim) => claim.companyKey === String(companyKey))
     .sort((a, b) => b.sentAt - a.sentAt)
 
-/** When this claim went out before, or may have. */
-export const earlierSent = (key: ClaimKey) => read().findLast((claim) => isSameClaim(claim, key))
+/** The last record of this claim as sent or possibly sent. */
+export const findSentClaim = (key: ClaimKey) => read().findLast((claim) => isSameClaim(claim, key))
 
-/** Before the claim leaves, and again when the insurer has confirmed it. */
-export function rememberSent(key: ClaimKey, confirmed: boolean) {
+/** Called before the claim is sent, and again when the insurer has confirmed it. */
+export function recordSentClaim(key: ClaimKey, confirmed: boolean) {
   const others = read().filter((claim) => !isSameClaim(claim, key))
   write([...others, { ...key, sentAt: Date.now(), confirmed }])
 }
 
-/** The insurer has certainly not taken it: what was known before holds again. */
-export function takeBack(key: ClaimKey, earlier?: SentClaim) {
+/** Called when the insurer certainly did not accept the claim. Restores the earlier record. */
+export function restoreSentClaim(key: ClaimKey, earlier?: SentClaim) {
   const others = read().filter((claim) => !isSameClaim(claim, key))
   write(earlier ? [...others, earlier] : others)
 }

@@ -6,14 +6,14 @@ import { messageOf } from './common/redact'
 import { loadedFlows } from './flows'
 import { activeRuns, type Run } from './runs'
 
-/** A run that has not ended by then is not reported as stopped. */
-const LIMIT = 15_000
+/** A run that takes longer to end is not reported as stopped. */
+const STOP_TIMEOUT_MS = 15_000
 
-/** Stops runs and counts those that really ended before their work was done. */
-async function end(runs: Run[]) {
+/** Stops runs. `stopped` counts those that ended early, `finished` those that succeeded first. */
+async function stopAndCount(runs: Run[]) {
   for (const run of runs) run.stop.abort()
   const limit = new AbortController()
-  const late = delay(LIMIT, null, { signal: limit.signal }).catch(() => null)
+  const late = delay(STOP_TIMEOUT_MS, null, { signal: limit.signal }).catch(() => null)
   const results = await Promise.all(runs.map(({ ended }) => Promise.race([ended, late])))
   limit.abort()
   return {
@@ -23,7 +23,7 @@ async function end(runs: Run[]) {
 }
 
 async function stopRuns(runs: Run[], message: string): Promise<StopAnswer> {
-  const { stopped, finished } = await end(runs)
+  const { stopped, finished } = await stopAndCount(runs)
   if (stopped) return { success: true, message }
   if (finished) return { success: false, message: '중단하기 전에 작업이 이미 완료되었습니다.' }
   return {
@@ -40,8 +40,8 @@ const messageFor = ({ engine, category }: Run) =>
       : `${category} 크롤링이 중단되었습니다.`
 
 /**
- * Stops what is named: one run by its claim id, everything of a category, or "catalog", the order at a shop. Without a name, everything that pages
- * started. Answers when it has ended.
+ * Stops one run by its claim id, all runs of a category, or with "catalog" the order at a shop. Without a name it stops
+ * everything that pages started. Resolves when the runs have ended.
  */
 export async function stopCrawling(what?: string | number): Promise<StopAnswer> {
   try {
@@ -74,7 +74,7 @@ export async function stopCrawling(what?: string | number): Promise<StopAnswer> 
   }
 }
 
-/** Windows that failed look-ups left open go on the side: closing them stops nothing. */
+/** Closes the windows that failed lookups left open. No run needs them. */
 function closeLeftovers() {
   for (const flow of loadedFlows()) void flow.closeLeftovers?.().catch(() => {})
 }

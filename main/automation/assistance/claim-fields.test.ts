@@ -15,7 +15,9 @@ test.each([
   [{ phone: '031-123-4567' }, ['031', '123', '4567']],
   [{ phone: '1588-1234' }, ['', '', '']],
   [{ phone: '010-1234-5678', phone_number2: '99' }, ['', '99', '']],
-])('%o', (info, parts) => expect(Object.values(splitPhone({ name: '', ...info }))).toEqual(parts))
+])('phone number of %o', (info, parts) =>
+  expect(Object.values(splitPhone({ name: '', ...info }))).toEqual(parts),
+)
 
 test('hearing aids have seven uploads and their amount in another column', () => {
   expect(buildUploadSteps('40').map(({ button }) => button.slice(-1))).toEqual([
@@ -34,7 +36,7 @@ test('hearing aids have seven uploads and their amount in another column', () =>
   ])
 })
 
-test('a file belongs where its own name says so, also when it was composed elsewhere', () => {
+test('files are matched by name, not by folder, also with decomposed Hangul', () => {
   const files = ['C:\\청구서\\기타.pdf', '/tmp/위임장.pdf', '/tmp/위임장.pdf'.normalize('NFD')]
   expect(matchFiles(files, ['청구서', '위임장'])).toEqual(files.slice(1))
 })

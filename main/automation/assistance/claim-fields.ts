@@ -1,13 +1,13 @@
 import type { CrawlClientInfo } from '@bridge'
 import { firstGiven, toYmd } from '../common/task-fields'
 
-/** A claim record as the flow gets it: some fields have older names beside their own. */
+/** The client data of a claim. Some fields may have older names. */
 export type AssistiveInfo = CrawlClientInfo & Record<string, unknown>
 
-/** The code in front of the device category; it chooses the variant of the portal's screen. */
+/** "40 보청기" → "40". The code selects the variant of the portal's screen. */
 export const getCategoryCode = (text: unknown) => /^\d+/.exec(String(text ?? ''))?.[0] ?? '60'
 
-/** A mobile number in its three parts; parts that came apart already win. */
+/** Splits a phone number into three parts. Existing parts take precedence. */
 export function splitPhone(info: AssistiveInfo) {
   const parts = [info.phone_number1, info.phone_number2, info.phone_number3].map((part) => String(part ?? ''))
   const digits = String(info.phone ?? '').replace(/\D/g, '')
@@ -27,7 +27,7 @@ interface UploadStep {
   label: string
 }
 
-/** The portal's upload buttons in their order, and the words by which a file name belongs to one. */
+/** The portal's upload buttons in order, with the keywords of file names for each. */
 export function buildUploadSteps(code: string): UploadStep[] {
   const steps: [string, string[], string, 'hearing'?][] = [
     ['1101', ['청구서', '위임장', '신분증', '복지카드', '복지'], '1차(청구서/위임장/신분증/복지카드)'],
@@ -43,7 +43,7 @@ export function buildUploadSteps(code: string): UploadStep[] {
     .map(([number, keywords, label]) => ({ button: `btn_file${number}`, keywords, label }))
 }
 
-/** The text after the last slash, in names that the system may write either way. */
+/** Accepts both kinds of slashes. */
 export const fileNameOf = (path: string) => path.split(/[\\/]/).at(-1) ?? path
 
 export const matchFiles = (paths: string[], keywords: string[]) =>

@@ -1,21 +1,21 @@
 import type { Frame, Page } from 'playwright-core'
+import { answerMessage } from '../common/answer-messages'
 import type { ClaimSteps } from '../common/claim-steps'
 import { typeIntoCell } from '../common/grids'
 import {
-  assertThere,
+  assertExists,
   checkRadio,
   click,
   ensureChecked,
   fill,
+  fillAndLeave,
+  hidePopup,
   messageOf,
-  popupFrame,
-  putAside,
   selectByText,
   TIMEOUTS,
-  typeTab,
+  waitForPopup,
   type FlowLog,
 } from '../common/nhis'
-import { answerMessage } from '../common/portal-messages'
 import { firstGiven, isTicked, residentParts, toYmd } from '../common/task-fields'
 import {
   doctorLicense,
@@ -30,14 +30,14 @@ import {
 } from './claim-fields'
 import { byCategory, INSPECTION_40, PRESCRIPTION_FIELDS, PURCHASE_COLUMNS, SELECTORS } from './claim-screen'
 
-/** Values that the portal filled in itself; only those that it did fill in. */
+/** Values that the portal filled in. Empty fields are left out. */
 export type ReadBack = Record<string, string>
 
 /** The fields of the claim screen, section by section. Each public method is one step of the claim. */
 export class AssistiveClaimForm {
   readonly code: string
   private readonly ids
-  /** Shows the doctor pop-up again that waits for the user's choice. */
+  /** Shows the hidden doctor pop-up, in which the user must choose. */
   private showDoctors = async () => {}
 
   constructor(
@@ -51,7 +51,7 @@ export class AssistiveClaimForm {
     this.ids = byCategory(this.code)
   }
 
-  async recipient() {
+  async enterRecipient() {
     const { info, screen, log } = this
     const choose = async (selector: string, name: string, value: string) => {
       if (!value) return log('warn', `${name}이 없습니다`)
@@ -69,13 +69,13 @@ export class AssistiveClaimForm {
     log('info', '수진자 정보 입력 완료')
   }
 
-  async account() {
+  async selectAccount() {
     await selectByText(this.screen, SELECTORS.ACCOUNT, '판매업자')
     this.log('info', '수령계좌 구분 선택: 판매업자')
   }
 
-  /** Answers the prescription that the portal takes over from a document number. */
-  async delegation(): Promise<ReadBack | null> {
+  /** Returns the prescription that the portal fills in for a document number. */
+  async enterDelegation(): Promise<ReadBack | null> {
     const { screen, log } = this
     await ensureChecked(screen, SELECTORS.SAME_PERSON)
     await checkRadio(screen, SELECTORS.NO_MESSAGES)
@@ -86,7 +86,7 @@ export class AssistiveClaimForm {
       log('warn', '문서번호가 없습니다')
       return null
     }
-    await typeTab(screen, SELECTORS.DOCUMENT_NUMBER, number)
+    await fillAndLeave(screen, SELECTORS.DOCUMENT_NUMBER, number)
     await click(screen, SELECTORS.DOCUMENT_BUTTON)
     await answerMessage(this.page, this.log)
     log('info', `문서번호 선택 완료: ${number}`)
@@ -95,10 +95,10 @@ export class AssistiveClaimForm {
     return data
   }
 
-  async prescription() {
+  async enterPrescription() {
     const { info, ids, screen, log } = this
     if (this.code === '30') return log('debug', '보조기기 처방 입력 건너뜀 (문서번호 선택으로 처리)')
-    await this.date('처방일자', ids.PRESCRIPTION_DATE, prescriptionDate(info))
+    await this.enterDate('처방일자', ids.PRESCRIPTION_DATE, prescriptionDate(info))
     const license = doctorLicense(info)
     if (license) {
       await fill(screen, ids.DOCTOR_LICENSE, license)
@@ -111,7 +111,7 @@ export class AssistiveClaimForm {
       log('info', '환자상태/진료소견 입력 완료')
     }
     if (this.code !== '40') return
-    await this.values([
+    await this.enterValues([
       ['처방 순음청력(좌)', ids.PURE_TONE_LEFT, info.prescPureToneLeft],
       ['처방 순음청력(우)', ids.PURE_TONE_RIGHT, info.prescPureToneRight],
       ['처방 어음명료도(좌)', ids.SPEECH_LEFT, info.prescSpeechDiscLeft],
@@ -121,7 +121,7 @@ export class AssistiveClaimForm {
 
   private async chooseDoctor() {
     const { log } = this
-    const popup = await popupFrame(this.page, SELECTORS.DOCTOR_POPUP)
+    const popup = await waitForPopup(this.page, SELECTORS.DOCTOR_POPUP)
     if (!popup) return log('info', '의사 조회 팝업 없음 - 건너뜀')
     const field = popup.locator(SELECTORS.DOCTOR_NAME).first()
     const ready = await field.waitFor({ state: 'visible', timeout: TIMEOUTS.POPUP }).then(
@@ -132,7 +132,7 @@ export class AssistiveClaimForm {
     const name = doctorName(this.info)
     if (!name) {
       log('warn', '의사 성명이 없어 조회 팝업을 그대로 둡니다')
-      this.showDoctors = await putAside(this.page, SELECTORS.DOCTOR_POPUP)
+      this.showDoctors = await hidePopup(this.page, SELECTORS.DOCTOR_POPUP)
       return
     }
     await field.fill(name)
@@ -141,14 +141,14 @@ export class AssistiveClaimForm {
     log('info', `의사 선택 완료: ${name}`)
   }
 
-  /** Answers what the portal knows about the device. The row of a hearing aid has other columns and is not read. */
-  async purchase(): Promise<ReadBack | null> {
+  /** Returns the device data that the portal fills in. Not for hearing aids, whose row has other columns. */
+  async enterPurchase(): Promise<ReadBack | null> {
     const { info, ids, screen, log } = this
-    await this.date('구입일자', ids.PURCHASE_DATE, purchaseDate(info))
+    await this.enterDate('구입일자', ids.PURCHASE_DATE, purchaseDate(info))
     await this.steps.attempt('구입 행 선택 실패', () => click(screen, ids.ROW_CHECK))
     const standardCode = firstGiven(info.standardCode)
     if (standardCode) {
-      await this.cell(ids.STANDARD_CODE, standardCode)
+      await this.enterCell(ids.STANDARD_CODE, standardCode)
       log('info', `표준코드 입력 완료: ${standardCode}`)
     }
     const ear = firstGiven(info.deviceLR)
@@ -161,7 +161,7 @@ export class AssistiveClaimForm {
       })
     const amount = withoutCommas(info.actualPurchaseAmount)
     if (amount) {
-      await this.cell(ids.AMOUNT, amount)
+      await this.enterCell(ids.AMOUNT, amount)
       log('info', `구입금액 입력 완료: ${amount}`)
     }
     if (this.code === '40') return null
@@ -175,22 +175,22 @@ export class AssistiveClaimForm {
   }
 
   /** Only hearing aids are inspected. */
-  async inspection() {
+  async enterInspection() {
     const { info, screen, log } = this
     const isSame = isTicked(info.prescInstSame)
     if (isSame) {
       await ensureChecked(screen, INSPECTION_40.SAME_INSTITUTION)
       log('info', '처방기관 동일 체크 완료 (의사·기관 자동 복사)')
     }
-    await this.date('검수일자', INSPECTION_40.DATE, firstGiven(info.inspectionDate))
+    await this.enterDate('검수일자', INSPECTION_40.DATE, firstGiven(info.inspectionDate))
     if (!isSame)
-      await this.values([
+      await this.enterValues([
         ['검수 의사면허번호', INSPECTION_40.DOCTOR_LICENSE, info.inspDoctorLicenseNo],
         ['검수 의사성명', INSPECTION_40.DOCTOR_NAME, info.inspDoctorName],
         ['검수 요양기관번호', INSPECTION_40.INSTITUTION_NO, info.inspCareInstitutionNo],
         ['검수 요양기관명', INSPECTION_40.INSTITUTION_NAME, info.inspCareInstitutionName],
       ])
-    await this.values([
+    await this.enterValues([
       ['검수 순음청력(좌)', INSPECTION_40.PURE_TONE_LEFT, info.inspPureToneLeft],
       ['검수 순음청력(우)', INSPECTION_40.PURE_TONE_RIGHT, info.inspPureToneRight],
       ['검수 어음명료도(좌)', INSPECTION_40.SPEECH_LEFT, info.inspSpeechDiscLeft],
@@ -198,7 +198,7 @@ export class AssistiveClaimForm {
     ])
   }
 
-  async taxDocuments(items: AssistiveTaxItem[]) {
+  async enterTaxDocuments(items: AssistiveTaxItem[]) {
     const { screen, log } = this
     if (!items.length) return log('info', '세금계산서·현금영수증 정보 없음 - 국세청자료 처리 건너뜀')
     log('debug', `====== 국세청자료 ${items.length}건 ======`)
@@ -219,13 +219,15 @@ export class AssistiveClaimForm {
         ]
         for (const [name, column, value] of columns)
           if (value)
-            await this.steps.attempt(`[${label}] ${name} 입력 실패`, () => this.cell(cell(column), value))
+            await this.steps.attempt(`[${label}] ${name} 입력 실패`, () =>
+              this.enterCell(cell(column), value),
+            )
         log('info', `[${label}] 입력 완료`)
       })
   }
 
-  /** Leaves the screen as the user wants to find it: from the top, with a choice that only he can make in front. */
-  async handOver() {
+  /** Scrolls to the top and opens the doctor pop-up if the user must still choose. */
+  async showToUser() {
     await this.screen
       .evaluate(() => {
         window.scrollTo(0, 0)
@@ -235,24 +237,24 @@ export class AssistiveClaimForm {
     await this.showDoctors()
   }
 
-  private async date(name: string, selector: string, given: string) {
+  private async enterDate(name: string, selector: string, given: string) {
     if (!given) return
     const date = toYmd(given)
-    if (!date) return this.steps.fault(`${name}가 날짜가 아닙니다: ${given}`)
-    await typeTab(this.screen, selector, date)
+    if (!date) return this.steps.addFault(`${name}가 날짜가 아닙니다: ${given}`)
+    await fillAndLeave(this.screen, selector, date)
     this.log('info', `${name} 입력 완료: ${date}`)
   }
 
-  private cell = (selector: string, value: string) =>
+  private enterCell = (selector: string, value: string) =>
     typeIntoCell(this.screen, this.screen.locator(selector).first(), value, { leaveWith: 'Tab' })
 
-  /** 0 is a value. */
-  private async values(rows: [string, string, unknown][]) {
+  /** Skips empty values, but enters 0. */
+  private async enterValues(rows: [string, string, unknown][]) {
     for (const [name, selector, value] of rows) {
       const text = firstGiven(value)
       if (!text) continue
       await this.steps.attempt(`${name} 입력 실패`, async () => {
-        await assertThere(this.screen, selector)
+        await assertExists(this.screen, selector)
         await fill(this.screen, selector, text)
         this.log('debug', `${name} 입력 완료: ${text}`)
       })

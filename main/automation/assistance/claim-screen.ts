@@ -1,4 +1,4 @@
-/** The portal's screen for assistive-device claims, as it is marked up today. */
+/** Selectors of the portal's screen for assistive-device claims. */
 export const SELECTORS = {
   MENU: {
     FIRST: '#gnbMenuDepth1_Gen_1_gnbMenuDepth1_Label',
@@ -39,7 +39,7 @@ export const INSPECTION_40 = {
   SPEECH_RIGHT: '#txtRgtHrgVl440',
 } as const
 
-/** The sections that each device category has under ids of its own. */
+/** Each device category has its own ids for these sections. */
 export const byCategory = (code: string) => ({
   PRESCRIPTION_DATE: `#calMprscIssueDt${code}_input`,
   DOCTOR_LICENSE: `#txtPiDrLicNo${code}`,
@@ -56,7 +56,7 @@ export const byCategory = (code: string) => ({
   SPEECH_RIGHT: `#txtRgtHrgVl2${code}`,
 })
 
-/** What the portal fills in itself when a document number is taken over. */
+/** Fields that the portal fills in for a document number. */
 export const PRESCRIPTION_FIELDS = {
   prescriptionDate: '#calMprscIssueDt30_input',
   doctorLicenseNo: '#txtPiDrLicNo30',
@@ -66,7 +66,7 @@ export const PRESCRIPTION_FIELDS = {
   patientStatus: '#txtPatStatOpnosContn30',
 }
 
-/** Columns of the purchase row that the portal fills in from the standard code. */
+/** Columns of the purchase row that the portal fills in for a standard code. */
 export const PURCHASE_COLUMNS = {
   modelName: 4,
   manufacturerName: 5,
@@ -91,7 +91,7 @@ export const STEPS = {
   SAVE: '저장 처리',
 } as const
 
-/** What the user reads when a step fails. */
+/** Messages for the user if a step fails. */
 export const STEP_ERROR_MESSAGES: Record<string, string> = {
   [STEPS.NAVIGATION]: '보장구 청구등록 메뉴로 이동하는 중 오류가 발생했습니다.',
   [STEPS.ALERT]: '알림 팝업 처리 중 오류가 발생했습니다.',

@@ -8,8 +8,8 @@ import { run } from './claim'
 const askUser = vi.hoisted(() => vi.fn(async () => ({ response: 1 })))
 vi.mock('../../ask-user', () => ({ askUser }))
 
-let around: Awaited<ReturnType<typeof startTestPortal>>
-/** The page that the flow worked on, where the user goes on. */
+let setup: Awaited<ReturnType<typeof startTestPortal>>
+/** The page of the last claim. */
 let page: Page
 const flow = createNhisRunner({
   label: '보장구청구',
@@ -19,9 +19,9 @@ const flow = createNhisRunner({
   },
 })
 
-beforeAll(async () => void (around = await startTestPortal()))
-afterAll(() => around.close())
-beforeEach(() => void (around.portal.trouble = {}))
+beforeAll(async () => void (setup = await startTestPortal()))
+afterAll(() => setup.close())
+beforeEach(() => void (setup.portal.trouble = {}))
 
 const task = (info: Partial<CrawlClientInfo>, files: string[] = []): CrawlTask => ({
   type: 'assistance-claim',
@@ -34,16 +34,16 @@ const task = (info: Partial<CrawlClientInfo>, files: string[] = []): CrawlTask =
     ...info,
   },
   rental_info: { order_id: 77 },
-  files: files.map((name) => around.file(name)),
+  files: files.map((name) => setup.file(name)),
 })
 
-/** The user looks the form over and saves it. */
+/** Saves the form like the user. */
 async function saveByHand() {
   const screen = page.frameLocator('#windowContainer_subWindow1_iframe')
   await screen.locator('#btn_save').click()
   await page.frameLocator('iframe.message').locator('#btn_Yes').click()
   await page.frameLocator('iframe.message').locator('#btn_Confirm').click()
-  return around.portal.saved.at(-1)!
+  return setup.portal.saved.at(-1)!
 }
 
 const wheelchair: Partial<CrawlClientInfo> = {
@@ -58,7 +58,7 @@ const wheelchair: Partial<CrawlClientInfo> = {
   cashReceiptAmount: '205,000',
 }
 
-test('a wheelchair: the prescription is taken over, the form waits for the user, who saves it', async () => {
+test('a wheelchair: the portal fills in the prescription, and the user saves the form', async () => {
   const files = ['청구서.pdf', '세금계산서_현금영수증.pdf', '기타.pdf']
   const result = await runTask(flow, task(wheelchair, files))
   expect(result).toMatchObject({
@@ -84,7 +84,7 @@ test('a wheelchair: the prescription is taken over, the form waits for the user,
   })
   expect(result.notice).toContain('직접 저장해 주세요')
   expect(result.notice).toContain('기타.pdf')
-  expect(around.portal.saved).toHaveLength(0)
+  expect(setup.portal.saved).toHaveLength(0)
 
   expect(await saveByHand()).toMatchObject({
     kind: 'assistive',
@@ -133,7 +133,7 @@ const hearing: Partial<CrawlClientInfo> = {
   taxInvoiceAmount: 1_110_000,
 }
 
-test('a hearing aid: its audiometry, ear and inspection; the form before it stays open for the user', async () => {
+test('a hearing aid: audiometry, ear and inspection are entered; the earlier form stays open', async () => {
   const earlier = page
   const result = await runTask(flow, task(hearing, ['검사 확인서.pdf']))
   expect(result).toMatchObject({ success: true, data: { prescriptionData: null, purchaseData: null } })
@@ -160,8 +160,8 @@ test('a hearing aid: its audiometry, ear and inspection; the form before it stay
   expect(earlier).not.toBe(page)
 })
 
-test('a failure names its step and keeps what was read before it', async () => {
-  around.portal.trouble = { device: 'expired' }
+test('a failure names its step and returns the data read before it', async () => {
+  setup.portal.trouble = { device: 'expired' }
   const result = await runTask(flow, task(wheelchair, ['청구서.pdf']))
   expect(result).toMatchObject({
     success: false,
@@ -173,21 +173,21 @@ test('a failure names its step and keeps what was read before it', async () => {
   })
   expect(result.error).toMatch(/^\[(보조기기 구입 입력|국세청자료 처리)\] .*로그인/)
 
-  around.portal.trouble = {}
+  setup.portal.trouble = {}
   const unknown = await runTask(flow, task({ ...wheelchair, documentNumber: 'D-0' }))
   expect(unknown).toMatchObject({ success: false, step: '위임/청구인정보 입력' })
   expect(unknown.error).toContain('해당 문서번호가 없습니다.')
 
-  // What did not get into the form is named, and the user finds the rest of it.
-  around.portal.missingFields = ['txtLftHrgVl40']
+  // Missing parts are named, and the rest of the form is filled in.
+  setup.portal.missingFields = ['txtLftHrgVl40']
   const result40 = await runTask(flow, task({ ...hearing, inspectionDate: '2026-13-10' }, ['기타.pdf']))
-  around.portal.missingFields = []
+  setup.portal.missingFields = []
   expect(result40).toMatchObject({ outcome: 'not-sent', step: '보조기기 처방 입력' })
   expect(result40.error).toMatch(/처방 순음청력\(좌\).*검수일자가 날짜가 아닙니다: 2026-13-10.*기타\.pdf/)
   expect((await saveByHand()).fields).toMatchObject({ txtRgtHrgVl40: '65', txtLftHrgVl340: '30' })
 })
 
-test('neither a stop nor another company closes a form that waits for the user, unless he agrees', async () => {
+test('neither a stop nor another company closes an unsaved form, unless the user agrees', async () => {
   expect(await runTask(flow, task({ ...wheelchair, cashReceipt: null }))).toMatchObject({ success: true })
   const form = page
   const stop = new AbortController()
@@ -203,5 +203,5 @@ test('neither a stop nor another company closes a form that waits for the user, 
   askUser.mockResolvedValueOnce({ response: 0 })
   expect(await runTask(flow, other)).toMatchObject({ success: true })
   expect(form.isClosed()).toBe(true)
-  expect(around.portal.signIns.at(-1)).toBe('새롬의료기')
+  expect(setup.portal.signIns.at(-1)).toBe('새롬의료기')
 })

@@ -27,8 +27,8 @@ const CHECK_AND_SAVE = '아직 저장되지 않았습니다. 공단 창에서 �
 const FINISH_BY_HAND = '공단 창에 남은 화면에서 직접 입력하고 저장하거나, 고친 뒤 다시 실행해 주세요.'
 
 /**
- * Fills in a claim for an assistive device on the signed-in portal page and attaches its documents. Saving is left to the
- * user, who finds the filled screen in front. Never throws.
+ * Fills in a claim for an assistive device on the signed-in portal page and attaches its documents. The user checks and
+ * saves it. Never throws.
  */
 export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
   const orderId = task.rental_info?.order_id
@@ -56,24 +56,24 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
       log('debug', count ? `알림 팝업 ${count}개 처리` : '알림 팝업 없음')
     })
     const form = new AssistiveClaimForm(page, await mainFrame(page), info, log, steps)
-    await steps.run(STEPS.BASIC_INFO, () => form.recipient(), {
+    await steps.run(STEPS.BASIC_INFO, () => form.enterRecipient(), {
       detail: `품목명: ${info.assistanceDeviceName || '없음'} / 명칭: ${info.assistanceDeviceCategory || '없음'}`,
     })
     steps.hasEntered = true
-    await steps.run(STEPS.ACCOUNT, () => form.account())
-    prescriptionData = await steps.run(STEPS.DELEGATE, () => form.delegation())
-    await steps.run(STEPS.PRESCRIPTION, () => form.prescription())
-    purchaseData = await steps.run(STEPS.PURCHASE, () => form.purchase())
-    if (code === '40') await steps.run(STEPS.INSPECTION, () => form.inspection())
-    await steps.run(STEPS.TAX_DATA, () => form.taxDocuments(buildTaxItems(info)))
+    await steps.run(STEPS.ACCOUNT, () => form.selectAccount())
+    prescriptionData = await steps.run(STEPS.DELEGATE, () => form.enterDelegation())
+    await steps.run(STEPS.PRESCRIPTION, () => form.enterPrescription())
+    purchaseData = await steps.run(STEPS.PURCHASE, () => form.enterPurchase())
+    if (code === '40') await steps.run(STEPS.INSPECTION, () => form.enterInspection())
+    await steps.run(STEPS.TAX_DATA, () => form.enterTaxDocuments(buildTaxItems(info)))
     const left = await steps.run(STEPS.FILE_ATTACH, () => attach(page, files, code))
-    await steps.run(STEPS.SAVE, () => form.handOver())
+    await steps.run(STEPS.SAVE, () => form.showToUser())
     log('info', '입력 완료 - 화면 상단으로 이동 (최종 저장은 사용자가 확인 후 직접)')
     const missing = left?.length ? [`첨부되지 않은 파일이 있습니다: ${left.join(', ')}`] : []
     const notice = [CHECK_AND_SAVE, ...missing].join(' ')
-    const incomplete = steps.incomplete([FINISH_BY_HAND, ...missing].join(' '))
+    const incomplete = steps.incompleteError([FINISH_BY_HAND, ...missing].join(' '))
     if (incomplete)
-      return { ...steps.result(incomplete, ''), notice, data: data('실패', '보장구 청구등록 실패') }
+      return { ...steps.toResult(incomplete, ''), notice, data: data('실패', '보장구 청구등록 실패') }
     return {
       success: true,
       message: '보장구 청구등록에 성공했습니다.',
@@ -81,12 +81,12 @@ export async function run(page: Page, task: CrawlTask): Promise<CrawlResult> {
       data: data('성공', '보장구 청구등록 완료'),
     }
   } catch (error) {
-    const result = steps.result(error, '보장구 청구등록 중 오류가 발생했습니다.')
+    const result = steps.toResult(error, '보장구 청구등록 중 오류가 발생했습니다.')
     return { ...result, data: data('실패', '보장구 청구등록 실패') }
   }
 }
 
-/** Uploads each file where its name belongs; answers the names that belong nowhere. */
+/** Uploads each file with the button for its name. Returns the names without a button. */
 async function attach(page: Page, files: string[], code: string): Promise<string[]> {
   if (!files.length) {
     log('info', '업로드할 파일 없음 - 파일 첨부 전체 건너뜀')
@@ -114,7 +114,7 @@ async function attach(page: Page, files: string[], code: string): Promise<string
   return left
 }
 
-/** The engine of the task "assistance-claim". */
+/** Runs the task "assistance-claim". */
 export const assistanceClaim = createNhisRunner({
   label: '보장구청구',
   loadRunner: async () => run,

@@ -1,7 +1,7 @@
 import type { CrawlResult, CrawlTask } from '@bridge'
 import { publicSiteAddress } from '../automation-settings'
+import { UserFacingError } from '../common/classify-message'
 import { errorForUser } from '../common/errors'
-import { TellUser } from '../common/portal-answers'
 import { keepSecret, messageOf } from '../common/redact'
 import type { Lookup } from '../public-site/lookup'
 import {
@@ -51,7 +51,7 @@ const prices = {
 
 type Row = Record<string, string>
 
-/** Every product of every manufacturer, and how many manufacturers could not be read to the end. */
+/** Reads the products of all manufacturers. `incomplete` counts manufacturers with missing products. */
 async function readProducts({ page, log, progress }: Lookup) {
   const { type } = LIST
   await openPublicPage(page, publicSiteAddress(LIST.path), LIST.makers)
@@ -99,7 +99,7 @@ async function readProducts({ page, log, progress }: Lookup) {
     } catch (error) {
       throwIfClosed(page, error)
       incomplete++
-      if (error instanceof TellUser) {
+      if (error instanceof UserFacingError) {
         reason = error.message
         await openPublicPage(page, publicSiteAddress(LIST.path), LIST.makers)
       }
@@ -107,14 +107,14 @@ async function readProducts({ page, log, progress }: Lookup) {
     }
   }
   if (!found.length && incomplete)
-    throw new TellUser(`제조사 ${incomplete}곳의 품목을 읽지 못했습니다. ${reason}`)
+    throw new UserFacingError(`제조사 ${incomplete}곳의 품목을 읽지 못했습니다. ${reason}`)
   const message = `총 ${found.length}개 품목 조회 완료 (${makers.length - incomplete}개 제조사)`
   progress({ type, status: 'complete', message, totalCount: found.length })
   log('info', message)
   return { found, incomplete }
 }
 
-/** The notice prices of powered devices, and the pages that could not be read. */
+/** Reads the notice prices of powered devices. */
 async function readPrices({ page, log, progress }: Lookup) {
   await openPublicPage(page, publicSiteAddress(MATCH.path), ROWS)
   const { records, totalCount, missing, failedPages } = await collectAllPages(
@@ -138,7 +138,7 @@ async function readPrices({ page, log, progress }: Lookup) {
 }
 
 interface Stored {
-  /** The server's reply, or nothing when nothing was stored. */
+  /** The server's response, or null if nothing was stored. */
   result: Record<string, unknown> | null
   error: string | null
 }
@@ -146,7 +146,7 @@ interface Stored {
 const NOTHING: Stored = { result: null, error: null }
 const companyOf = (task: CrawlTask) => task.companykey ?? task.companyKey
 
-/** Stores rows on the central server in the name of the user who asked. */
+/** Stores rows on the central server with the user's token. */
 async function postNhisList(
   task: CrawlTask,
   path: string,
@@ -178,7 +178,7 @@ async function postNhisList(
 
 const joined = (...errors: (string | null | false | 0)[]) => errors.filter(Boolean).join(' / ') || null
 
-/** Reads products and prices and stores both. A failed store does not fail the run; its result names what is missing. */
+/** Reads and stores products and prices. Succeeds even if storing fails: the result names what is missing. */
 export async function savePrices(task: CrawlTask, lookup: Lookup): Promise<CrawlResult> {
   const { page, log } = lookup
   keepSecret(task.token)

@@ -40,14 +40,14 @@ const models = {
 
 const flow = createPublicSiteBrowser()
 
-/** Looks up the assistive devices that the insurer lists, by item kind. It stores nothing. */
+/** Reads the assistive devices that the insurer lists, by item kind. Stores nothing. */
 export const modelRegister = flow(
   '보장구이관',
   '공단 보장구 모델 목록 조회 중 오류가 발생했습니다. 잠시 후 다시 시도해 주세요.',
   ({ selectedItems }, lookup) => lookUpKinds(lookup, models, selectedItems),
 )
 
-/** Reads all notice prices and stores them on the central server. */
+/** Reads products and notice prices, and stores them on the central server. */
 export const noticePriceSave = flow(
   '고시금액저장',
   '공단 고시금액 조회 중 오류가 발생했습니다. 잠시 후 다시 시도해 주세요.',

@@ -5,18 +5,18 @@ import { extractGoodsNo } from './delivery-match'
 import { namesOption } from './option-match'
 import type { PurchaseOrderItem } from './purchase-items'
 
-/** A line that the shop keeps in its cart. */
+/** A line in the shop's cart. */
 interface CartLine {
   goodsNo: string
-  /** The product as the cart describes it, with its option. */
+  /** The product's name in the cart, with its option. */
   name: string
-  /** Everything that the cart says about the line, its option included. */
+  /** The whole text of the line. */
   text: string
-  /** 0 where the cart does not show it. */
+  /** 0 if the cart doesn't show it. */
   quantity: number
 }
 
-/** The lines of the cart page that is open: what has a box to tick and leads to a product. */
+/** Reads the open cart page. A line has a check box and a link to a product. */
 export async function readCart(page: Page): Promise<CartLine[]> {
   const rows = await page.locator('tr, li').evaluateAll((all) =>
     all.flatMap((row) => {
@@ -25,7 +25,7 @@ export async function readCart(page: Page): Promise<CartLine[]> {
       if (!links.length || !box || row.querySelector('tr, li input[type="checkbox"]')) return []
       const squeeze = (text?: string | null) => text?.replace(/\s+/g, ' ').trim() ?? ''
       const [link] = links.sort((a, b) => squeeze(b.textContent).length - squeeze(a.textContent).length)
-      // The option stands beside the product's name, or below it.
+      // The option is next to the product's name or below it.
       const name = squeeze(link.closest('td')?.innerText) || squeeze(link.textContent)
       const field = row.querySelector<HTMLInputElement>('input[name*="Cnt"]')
       const text = squeeze(row.textContent)
@@ -44,16 +44,16 @@ export async function readCart(page: Page): Promise<CartLine[]> {
   }))
 }
 
-/** The cart's line for what is to be ordered: the same product, in the option if one is given. */
-export const inCart = (cart: CartLine[], { url }: PurchaseOrderItem, option: string) =>
+/** Finds the cart line with the same product, and with the same option if one is given. */
+export const findInCart = (cart: CartLine[], { url }: PurchaseOrderItem, option: string) =>
   cart.find(
     ({ goodsNo, text }) => goodsNo === extractGoodsNo(url) && (!option.trim() || namesOption(text, option)),
   )
 
-const described = ({ name, quantity }: CartLine) => (quantity ? `${name} (${quantity}개)` : name)
+const describe = ({ name, quantity }: CartLine) => (quantity ? `${name} (${quantity}개)` : name)
 
-/** What was in the cart before goes along only if the user wants it: it may be for somebody else. */
-export async function mayGoAlong(page: Page, others: CartLine[]): Promise<boolean> {
+/** Asks the user whether to order the other items in the cart, too. They may be for another customer. */
+export async function confirmOtherItems(page: Page, others: CartLine[]): Promise<boolean> {
   const gone = new AbortController()
   page.once('close', () => gone.abort())
   await showMainWindow()
@@ -65,7 +65,7 @@ export async function mayGoAlong(page: Page, others: CartLine[]): Promise<boolea
       cancelId: 1,
       title: '장바구니에 담긴 상품',
       message: `쇼핑몰 장바구니에 다른 상품이 ${others.length}건 있습니다.`,
-      detail: `${others.map(described).join('\n')}\n다른 고객의 주문일 수 있습니다. 함께 주문하지 않으려면 장바구니를 정리한 뒤 다시 발주해 주세요.`,
+      detail: `${others.map(describe).join('\n')}\n다른 고객의 주문일 수 있습니다. 함께 주문하지 않으려면 장바구니를 정리한 뒤 다시 발주해 주세요.`,
     },
     gone.signal,
   )

@@ -10,7 +10,7 @@ test.each([
   ['한진택배（40123456）', '한진택배', '40123456', '40123456'],
   ['한진택배  4012-3456', '한진택배 4012-3456', '', '40123456'],
   ['직접 수령', '직접 수령', '', ''],
-])('%s', (text, courier, invoiceNo, eroumInvoiceNo) => {
+])('courier and invoice number of "%s"', (text, courier, invoiceNo, eroumInvoiceNo) => {
   expect(parseCourierAndInvoice(text)).toEqual({ courier, invoiceNo })
   expect(parseEroumCourierInvoice(text).invoiceNo).toBe(eroumInvoiceNo)
 })
@@ -20,6 +20,6 @@ test.each([
   ['경동택배', '123456789012', /^$/],
   ['toString', '123456789012', /^$/],
   ['한진택배', '', /^$/],
-])('%s %s leads to %s', (courier, invoiceNo, link) =>
+])('%s %s has the tracking link %s', (courier, invoiceNo, link) =>
   expect(buildTrackingLink(courier, invoiceNo)).toMatch(link),
 )

@@ -1,6 +1,6 @@
 import { settings } from '../../settings'
 
-/** Where a parcel can be followed, by courier name without blanks; the hosts are settings. */
+/** Tracking pages by courier name without spaces. The hosts are in the settings. */
 const COURIER_TRACKING_URLS = {
   롯데택배: ['lotte', '/home/reservation/tracking/linkView?InvNo={invoiceNo}'],
   롯데글로벌로지스: ['lotte', '/home/reservation/tracking/linkView?InvNo={invoiceNo}'],
@@ -32,14 +32,14 @@ interface Invoice {
 const squeeze = (text: string) => text.replace(/\s+/g, ' ').trim()
 const IN_PARENTHESES = /^(.+?)\s*[(（]\s*(\d[\d-]*)\s*[)）]$/
 
-/** "한진택배 (1234-5678)" names the courier and the invoice; anything else is all courier. */
+/** "한진택배 (1234-5678)" → courier and invoice number. Any other text is the courier. */
 export function parseCourierAndInvoice(text: string): Invoice {
   const whole = squeeze(text)
   const [, courier, invoiceNo] = IN_PARENTHESES.exec(whole) ?? []
   return courier ? { courier, invoiceNo } : { courier: whole, invoiceNo: '' }
 }
 
-/** As above, and "한진택배 12345678" too; the number comes without hyphens. */
+/** Accepts "한진택배 12345678", too, and removes hyphens from the number. */
 export function parseEroumCourierInvoice(text: string): Invoice {
   const whole = squeeze(text)
   const [, courier, invoiceNo] = IN_PARENTHESES.exec(whole) ?? /^(.+) (\d[\d-]{4,})$/.exec(whole) ?? []

@@ -19,7 +19,7 @@ const STATES = [
   '접수',
 ]
 
-/** Delivery states on haimedi's my-page, one entry per product; what cannot be read gives an empty list. */
+/** Reads the delivery states on haimedi's my-page, one entry per product. Empty if the page is unreadable. */
 export async function extractHaimediDeliveries(page: Page): Promise<CatalogDelivery[]> {
   try {
     const rows = await page.evaluate((states) => {
@@ -71,7 +71,7 @@ export async function extractHaimediDeliveries(page: Page): Promise<CatalogDeliv
   }
 }
 
-/** Delivery states on eroum's order inquiry; the product names stand apart and are joined by their position. */
+/** Reads the delivery states on eroum's order list. Product names are separate there, and are matched by position. */
 export async function extractEroumDeliveries(page: Page): Promise<CatalogDelivery[]> {
   try {
     const { names, rows } = await page.evaluate(() => {

@@ -6,7 +6,7 @@ test.each([
   ['https://a.example/goods/goods_view.php?goodsNo=1001&x=2', '1001'],
   ['https://a.example/goods/77?x', '77'],
   ['https://a.example/goods/77b', ''],
-])('%s', (url, goodsNo) => expect(extractGoodsNo(url)).toBe(goodsNo))
+])('product number of %s', (url, goodsNo) => expect(extractGoodsNo(url)).toBe(goodsNo))
 
 test('a line finds its delivery by product number or by name', () => {
   const row = (goodsNo: string, productName: string) => ({

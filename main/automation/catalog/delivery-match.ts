@@ -10,7 +10,7 @@ function isSameProductName(a: string, b: string): boolean {
   return Boolean(one && other) && (one.includes(other) || other.includes(one))
 }
 
-/** What the shop's order list says about the ordered products; products without a row give nothing. */
+/** Finds the ordered products in the shop's order list. Products without a row are left out. */
 export function matchDeliveriesToOrder(
   lines: PurchaseOrderItem[],
   deliveries: CatalogDelivery[],

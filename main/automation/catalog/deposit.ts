@@ -5,11 +5,11 @@ import { errorForUser } from '../common/errors'
 import { createLogger } from '../common/flow-log'
 import { messageOf } from '../common/redact'
 import { ACTION, exists, open } from './page-steps'
-import { keepSession, shopSessions, storedState } from './shop-sessions'
+import { saveSession, shopSessions, storedState } from './shop-sessions'
 import { openSignedIn, usableAccount } from './sign-in'
 import { shopPage } from './sites'
 
-/** The shops whose prepaid balance can be read, with the element that shows it on the my-page. */
+/** Shops with a readable prepaid balance, and the element that shows it on their my-page. */
 const DEPOSIT_SITES = {
   haimedi: 'a[href*="deposit.php"] strong',
   kaha: 'a[href*="deposit.php"] .number',
@@ -18,7 +18,7 @@ type DepositSite = keyof typeof DEPOSIT_SITES
 
 const log = createLogger('카탈로그')
 
-/** The amount in a text, with its commas; nothing when there is none. */
+/** "잔액 987,000원" → "987,000" */
 const parseDeposit = (text: string) => (/(\d[\d,]*) ?원/.exec(text) ?? /(\d[\d,]*)/.exec(text))?.[1]
 
 async function readDeposit(
@@ -45,19 +45,19 @@ async function readDeposit(
   return { success: true, loggedIn, deposit, message: `${name} 예치금은 ${deposit}원입니다.` }
 }
 
-/** Reads the company's balance at a shop out of the user's sight. */
+/** Reads the company's balance at a shop in a hidden browser. */
 export async function runCatalogDeposit(
   credentials: CatalogCredentials | null | undefined,
   siteId: string,
 ): Promise<CatalogDepositResult> {
   const canRead = Object.hasOwn(DEPOSIT_SITES, siteId)
-  // The account of another shop must not be tried at this one.
+  // Without this check, the account would be sent to haimedi.
   if (!canRead && Object.hasOwn(SHOPS, siteId))
     return { success: false, error: '예치금 정보를 찾을 수 없습니다.' }
   const site = canRead ? (siteId as DepositSite) : 'haimedi'
   const account = usableAccount(credentials, site)
   const keptFor = shopSessions.readStoredLoginId(site)
-  // The session that is kept belongs to the window in which orders are filled in: another account leaves both alone.
+  // The stored session belongs to the order window, so another account must not use or replace it.
   const isOther = Boolean(account && keptFor && keptFor !== account.login_id)
   if (isOther) log('info', `${SHOPS[site]} 계정 변경 감지 — 새 계정으로 따로 로그인해 예치금을 조회합니다.`)
 
@@ -70,7 +70,7 @@ export async function runCatalogDeposit(
     })
     close = () => browser.close()
     result = await readDeposit(await context.newPage(), site, account, keptFor)
-    if (!isOther) await keepSession(context, site, result.success ? account?.login_id : undefined)
+    if (!isOther) await saveSession(context, site, result.success ? account?.login_id : undefined)
   } catch (error) {
     log('error', `예치금 확인 오류 site=${site}: ${messageOf(error)}`)
     const fallback = '예치금 확인에 실패했습니다. 잠시 후 다시 시도해 주세요.'

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import type { OrderRequest, Tell } from './order-form'
-import { ACTION, appears, exists, fill, open, quietAfter, setField } from './page-steps'
+import type { AddNote, OrderRequest } from './order-form'
+import { actAndSettle, ACTION, exists, fill, open, setField, waitForVisible } from './page-steps'
 import type { PurchaseOrderItem } from './purchase-items'
 import { chooseInList } from './shop-option'
 import { shopPage } from './sites'
@@ -8,22 +8,22 @@ import { shopPage } from './sites'
 const SEARCH = '#ipt_so_sch-flexdatalist'
 const QUANTITY = 'input[name="ct_qty[]"]'
 
-/** Enters the lines into the shop's simple-order form and fills it; the order itself is never sent. */
+/** Fills in the shop's simple-order form. Never sends the order. */
 export async function addEroumSimpleOrder(
   page: Page,
   lines: PurchaseOrderItem[],
   { deliveryRequest, orderer }: OrderRequest,
-  tell: Tell,
+  addNote: AddNote,
 ): Promise<number> {
-  await quietAfter(page, () => open(page, shopPage('eroum', '/shop/simple_order.php', lines[0]?.url)))
+  await actAndSettle(page, () => open(page, shopPage('eroum', '/shop/simple_order.php', lines[0]?.url)))
   let count = 0
   for (const line of lines) {
     if (!line.name.trim()) continue
     if (!(await exists(page, SEARCH))) break
-    if (await addProduct(page, line.name, tell)) {
+    if (await addProduct(page, line.name, addNote)) {
       count++
-      await describeProduct(page, line, tell)
-    } else tell(`'${line.name}'을(를) 간편주문에서 찾지 못했습니다.`)
+      await describeProduct(page, line, addNote)
+    } else addNote(`'${line.name}'을(를) 간편주문에서 찾지 못했습니다.`)
   }
 
   const fields = {
@@ -40,8 +40,8 @@ export async function addEroumSimpleOrder(
   return count
 }
 
-/** Picks the product from the search box; true when the form has one row more. */
-async function addProduct(page: Page, name: string, tell: Tell) {
+/** Selects the product in the search box. True if the form has a new row. */
+async function addProduct(page: Page, name: string, addNote: AddNote) {
   const search = page.locator(SEARCH).first()
   const rows = page.locator(QUANTITY)
   const before = await rows.count()
@@ -49,29 +49,33 @@ async function addProduct(page: Page, name: string, tell: Tell) {
   const suggestions = page.locator('li.item').filter({ hasText: name })
 
   await search.fill(name, { timeout: ACTION })
-  await quietAfter(page, () => search.press('Enter', { timeout: ACTION }))
-  await appears(page, suggestions.or(newRow).first())
+  await actAndSettle(page, () => search.press('Enter', { timeout: ACTION }))
+  await waitForVisible(page, suggestions.or(newRow).first())
   if ((await rows.count()) === before) {
     const names = (await suggestions.allInnerTexts()).map((text) => text.replace(/\s+/g, ' ').trim())
     if (!names.length) return false
-    // "보행기 프리미엄" is found for "보행기" too: the shortest says the least besides.
+    // The search for "보행기" also finds "보행기 프리미엄", so the shortest name is the best match.
     const best = names.reduce((least, text, index) => (text.length < names[least].length ? index : least), 0)
     if (names.length > 1 && names[best] !== name.replace(/\s+/g, ' ').trim())
-      tell(`'${name}'과 비슷한 상품이 여럿이라 '${names[best]}'을(를) 넣었습니다. 상품을 확인해 주세요.`)
-    if (names.length > 1) await quietAfter(page, () => suggestions.nth(best).click({ timeout: ACTION }))
-    else await quietAfter(page, () => search.press('Enter', { timeout: ACTION }))
+      addNote(`'${name}'과 비슷한 상품이 여럿이라 '${names[best]}'을(를) 넣었습니다. 상품을 확인해 주세요.`)
+    if (names.length > 1) await actAndSettle(page, () => suggestions.nth(best).click({ timeout: ACTION }))
+    else await actAndSettle(page, () => search.press('Enter', { timeout: ACTION }))
   }
-  return appears(page, newRow)
+  return waitForVisible(page, newRow)
 }
 
-/** Option, quantity and request of the row that was entered last. */
-async function describeProduct(page: Page, { name, option, quantity, memo }: PurchaseOrderItem, tell: Tell) {
+/** Enters option, quantity and request in the last row. */
+async function describeProduct(
+  page: Page,
+  { name, option, quantity, memo }: PurchaseOrderItem,
+  addNote: AddNote,
+) {
   if (option) {
     const list = page.locator('select[name="io_id[]"]').last()
     if (!(await list.count()) || !(await chooseInList(page, list, option)))
-      tell(`'${name}'의 옵션 '${option}'을(를) 쇼핑몰에서 찾지 못했습니다. 옵션을 확인해 주세요.`)
+      addNote(`'${name}'의 옵션 '${option}'을(를) 쇼핑몰에서 찾지 못했습니다. 옵션을 확인해 주세요.`)
   }
   const pieces = Math.trunc(quantity)
-  if (pieces > 0) await quietAfter(page, () => setField(page, QUANTITY, String(pieces), 'last'))
-  if (memo.trim()) await quietAfter(page, () => setField(page, 'input[name="prodMemo[]"]', memo, 'last'))
+  if (pieces > 0) await actAndSettle(page, () => setField(page, QUANTITY, String(pieces), 'last'))
+  if (memo.trim()) await actAndSettle(page, () => setField(page, 'input[name="prodMemo[]"]', memo, 'last'))
 }

@@ -15,6 +15,6 @@ test.each([
   ['색상: 블루', '센서 패치 색상 : 블루 (+1,000원) 2개', true],
   ['블루', '센서 패치 블루그레이 2개', false],
   ['100-A (대)', '밴드 100-A (대) 1개', true],
-])('the option "%s" is named by "%s": %s', (option, text, answer) =>
+])('the option "%s" is contained in "%s": %s', (option, text, answer) =>
   expect(namesOption(text, option)).toBe(answer),
 )

@@ -1,13 +1,14 @@
-import { literally } from '../common/task-fields'
+import { escapeRegExp } from '../common/task-fields'
 
 const squeeze = (text: string) => text.replace(/\s+/g, ' ').trim()
 
-/** "색상: 블루" names the value 블루: what follows the last colon, or the whole text. */
+/** "색상: 블루" → "블루" */
 export function stripOptionLabel(text: string): string {
   const whole = squeeze(text)
   return whole.split(/[:：]/).at(-1)!.trim() || whole
 }
 
+/** "블루 (+1,000원)" → "블루" */
 export const withoutSurcharge = (option: string) =>
   squeeze(option)
     .replace(/\s*[(（][^()（）]*[)）]$/, '')
@@ -20,7 +21,7 @@ function score(option: string, wanted: string): number {
   return -Infinity
 }
 
-/** Which of the shop's options is the one that the catalogue names; -1 when none is. */
+/** Index of the shop's option that fits the catalogue's name best, or -1. */
 export function matchHaimediOptionIndex(wanted: string, options: string[]): number {
   const candidates = [...new Set([stripOptionLabel(wanted), squeeze(wanted)])].filter(Boolean)
   let best = -1
@@ -34,8 +35,8 @@ export function matchHaimediOptionIndex(wanted: string, options: string[]): numb
   return best
 }
 
-/** Whether a text names the option as such: "블루그레이" is not "블루". */
+/** Whether a text contains the option as a whole word: "블루그레이" is not "블루". */
 export function namesOption(text: string, option: string): boolean {
-  const name = literally(stripOptionLabel(option))
+  const name = escapeRegExp(stripOptionLabel(option))
   return new RegExp(`(?<![\\p{L}\\p{N}])${name}(?![\\p{L}\\p{N}])`, 'u').test(text)
 }

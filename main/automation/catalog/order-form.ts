@@ -1,13 +1,22 @@
 import type { CatalogOrderer } from '@bridge'
 import type { Page } from 'playwright-core'
 import { detectSite } from './sites'
-import { appears, buttonOf, click, ensureChecked, exists, fill, quietAfter, setField } from './page-steps'
+import {
+  actAndSettle,
+  click,
+  ensureChecked,
+  exists,
+  fill,
+  setField,
+  visibleButton,
+  waitForVisible,
+} from './page-steps'
 
-/** Hears what the user must still do by hand. */
-export type Tell = (note: string) => void
+/** Adds a note about something that the user must still do. */
+export type AddNote = (note: string) => void
 export const NO_FORM = '주문서를 채우지 못했습니다. 쇼핑몰 창에서 직접 주문해 주세요.'
 
-/** What the user wants on the order form, whatever the products are. */
+/** Data for the order form that does not depend on the products. */
 export interface OrderRequest {
   deliveryRequest: string
   orderer: CatalogOrderer | null
@@ -16,28 +25,27 @@ export interface OrderRequest {
 const ORDER_FORM = 'input[name="orderName"], input[name="receiverName"], input[name="orderMemo"]'
 
 /**
- * Presses a button that leads to the shop's order form and fills the form. False when the shop shows something
- * else: a notice, or its sign-in page.
+ * Opens the shop's order form with a button and fills it. False if the shop shows a notice or its sign-in page instead.
  */
 export async function openOrderForm(
   page: Page,
   button: string,
   request: OrderRequest,
-  tell: Tell,
+  addNote: AddNote,
 ): Promise<boolean> {
-  if (!(await buttonOf(page, button).isVisible())) return false
-  await quietAfter(page, () => click(page, button))
-  await appears(page, page.locator(ORDER_FORM).filter({ visible: true }).first())
+  if (!(await visibleButton(page, button).isVisible())) return false
+  await actAndSettle(page, () => click(page, button))
+  await waitForVisible(page, page.locator(ORDER_FORM).filter({ visible: true }).first())
   if (!detectSite(page.url()) || !(await exists(page, ORDER_FORM))) return false
-  await selectHaimediPayment(page, request)
-  const missing = await notTaken(page, request)
+  await fillOrderForm(page, request)
+  const missing = await findMissingFields(page, request)
   if (missing.length)
-    tell(`주문서에 들어가지 않은 항목이 있습니다. 직접 입력해 주세요: ${missing.join(', ')}`)
+    addNote(`주문서에 들어가지 않은 항목이 있습니다. 직접 입력해 주세요: ${missing.join(', ')}`)
   return true
 }
 
-/** What the form does not show although it was entered: the parcel would go to whoever stands there. */
-async function notTaken(page: Page, { deliveryRequest, orderer }: OrderRequest) {
+/** Labels of fields that don't show the entered value. The parcel could go to the wrong address. */
+async function findMissingFields(page: Page, { deliveryRequest, orderer }: OrderRequest) {
   const wanted = {
     receiverName: ['받는 분', orderer?.name],
     receiverCellPhone: ['받는 분 연락처', orderer?.phone],
@@ -55,8 +63,8 @@ async function notTaken(page: Page, { deliveryRequest, orderer }: OrderRequest) 
   )
 }
 
-/** Fills the order form of haimedi and kaha. The order itself is never sent: the user checks and pays it. */
-async function selectHaimediPayment(page: Page, { deliveryRequest, orderer }: OrderRequest) {
+/** Fills the order form of haimedi and kaha. Never sends the order: the user checks and pays it. */
+async function fillOrderForm(page: Page, { deliveryRequest, orderer }: OrderRequest) {
   const fields = {
     orderName: orderer?.name,
     orderCellPhone: orderer?.phone,
@@ -78,6 +86,6 @@ async function selectHaimediPayment(page: Page, { deliveryRequest, orderer }: Or
   if ((await exists(page, wholeDeposit)) && !(await exists(page, '#useDepositAll:checked')))
     await click(page, wholeDeposit)
   const byTransfer = 'label[for="settleKind_pc"]'
-  if (await buttonOf(page, byTransfer).isVisible()) await click(page, byTransfer).catch(() => {})
+  if (await visibleButton(page, byTransfer).isVisible()) await click(page, byTransfer).catch(() => {})
   await ensureChecked(page, 'termAgree_orderCheck')
 }

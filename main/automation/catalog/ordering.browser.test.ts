@@ -47,7 +47,7 @@ const orderer = {
 const order = (items: CatalogOrderItem[], id: string) =>
   runCatalog(purchaseItems(items), account(id), '2024-05-01 오후', orderer)
 
-/** The tab that was worked in last, as the shop's own scripts know it. */
+/** Path of the last tab, and the field changes that the shop's scripts received. */
 async function inFront() {
   const page = shopWindow()!.pages().at(-1)!
   return { path: new URL(page.url()).pathname, changes: await page.evaluate('changes') }
@@ -68,7 +68,7 @@ const filledForm = {
   termAgree_orderCheck: true,
 }
 
-test('one product: option, quantity and order form are filled, the form stays in front, nothing is ordered', async () => {
+test('one product: option, quantity and order form are filled in; nothing is ordered', async () => {
   const url = shops.address('haimedi', '/goods/goods_view.php?goodsNo=1001')
   const result = await order([{ url, option: '색상: 블루', name: '센서 패치', quantity: 3 }], 'firm')
 
@@ -90,9 +90,9 @@ test('one product: option, quantity and order form are filled, the form stays in
   })
 })
 
-test('a bare address only opens the product page, beside the form that still waits', async () => {
+test('a URL alone only opens the product page, next to the form that is still open', async () => {
   const page = purchaseItems(shops.address('haimedi', '/goods/goods_view.php?goodsNo=1002'))
-  // The password of another shop stays out of it.
+  // The account of another shop is not used.
   await runCatalog(page, { ...account('other'), site_id: 'kaha' })
   expect(await inFront()).toEqual({ path: '/goods/goods_view.php', changes: {} })
   expect(shops.bought).toEqual([])
@@ -103,7 +103,7 @@ test('a bare address only opens the product page, beside the form that still wai
   ).toContain('/order/order.php')
 })
 
-test('several products go through the cart; what the shop refuses is told', async () => {
+test('several products go through the cart; refused ones are reported', async () => {
   const line = (goodsNo: number, name: string) => ({
     url: shops.address('kaha', `/goods/goods_view.php?goodsNo=${goodsNo}`),
     name,
@@ -130,7 +130,7 @@ test('several products go through the cart; what the shop refuses is told', asyn
   })
 })
 
-test('what lies in the cart is named before it goes along, and a repeated order doubles nothing', async () => {
+test('other items in the cart need a confirmation, and a repeated order adds nothing twice', async () => {
   const line = (goodsNo: number, option = '') => ({
     url: shops.address('haimedi', `/goods/goods_view.php?goodsNo=${goodsNo}`),
     name: `상품 ${goodsNo}`,
@@ -166,13 +166,13 @@ test('what lies in the cart is named before it goes along, and a repeated order 
   expect(shops.carts.haimedi).toEqual(full)
   expect((await inFront()).path).toBe('/order/order.php')
 
-  // The same goods for somebody else are not those that the first customer's form waits for.
+  // The cart belongs to the first customer's form, so the same products for another customer need a confirmation.
   askUser.mockResolvedValueOnce({ response: 1 })
   const other = { ...orderer, name: '박바다' }
   expect(await runCatalog(purchaseItems(lines), account('firm'), '', other)).toMatchObject({ cartCount: 0 })
 })
 
-test('what the shop has really taken counts, whatever it says and however it looks', async () => {
+test('the content of the cart counts, not the messages of the shop', async () => {
   const lines = [5, 6].map((goodsNo) => ({
     url: shops.address('kaha', `/goods/goods_view.php?goodsNo=${goodsNo}`),
     name: `상품 ${goodsNo}`,
@@ -237,7 +237,7 @@ test('eroum: the simple-order form gets each product with its own option, quanti
   })
 })
 
-test('each shop keeps its own session, and another account signs in anew', async () => {
+test('each shop has its own session, and another account starts a new one', async () => {
   const members = () =>
     JSON.parse(readFileSync(kept('haimedi.json'), 'utf8')).cookies.map(
       ({ domain, value }: { domain: string; value: string }) => `${domain} ${value}`,
@@ -259,7 +259,7 @@ test('each shop keeps its own session, and another account signs in anew', async
   expect(readFileSync(kept('haimedi.account'), 'utf8')).toBe('branch')
 })
 
-test('where the shop wants a person to sign in, his session is used; a stop ends an order at once', async () => {
+test('a session that the user signed in by hand is used; a stop ends an order at once', async () => {
   const line = {
     url: shops.address('medall', '/goods/goods_view.php?goodsNo=5'),
     name: '침대',
@@ -287,14 +287,14 @@ test('where the shop wants a person to sign in, his session is used; a stop ends
   expect(performance.now() - start).toBeLessThan(2000)
 })
 
-test('a page that only looks like a shop gets no password and no customer', async () => {
+test('a page that imitates a shop receives neither password nor customer data', async () => {
   const url = `http://haimedi.elsewhere.localhost:${shops.port}/goods/goods_view.php?goodsNo=1002`
   const result = await order([{ url, name: '스왑', quantity: 1 }], 'firm')
   expect(result).toMatchObject({ site: null, message: '외부 사이트 상품 페이지로 이동했습니다.' })
   expect(shops.visits.filter(({ method }) => method === 'POST')).toEqual([])
 })
 
-test('the deposit is read out of sight; a refused account is told and its password stays secret', async () => {
+test('the deposit is read in a hidden browser; a refused account is reported without its password', async () => {
   expect(await runCatalogDeposit(account('firm'), 'kaha')).toEqual({
     success: true,
     loggedIn: true,
@@ -306,7 +306,7 @@ test('the deposit is read out of sight; a refused account is told and its passwo
     loggedIn: false,
     error: '하이메디 로그인이 필요합니다. 계정을 확인해 주세요.',
   })
-  // The forms that wait for the user stay, whoever's balance is asked for.
+  // Reading the balance of another account keeps the open forms.
   const before = shopWindow()!.pages().length
   expect(await runCatalogDeposit(account('other'), 'kaha')).toMatchObject({ success: true })
   expect(shopWindow()!.pages()).toHaveLength(before)

@@ -15,32 +15,32 @@ import { matchDeliveriesToOrder } from './delivery-match'
 import { addEroumSimpleOrder } from './eroum'
 import { open } from './page-steps'
 import { NO_FORM } from './order-form'
-import { isBareAddress, type PurchaseOrderItem } from './purchase-items'
+import { isUrlOnly, type PurchaseOrderItem } from './purchase-items'
 import { openSignedIn } from './sign-in'
 import { detectSite, shopPage } from './sites'
 
 interface PurchaseOrder {
   items: PurchaseOrderItem[]
-  /** The account to order with; without one the shop's present session is used. */
+  /** The account to order with. Null uses the shop's current session. */
   account: CatalogCredentials | null
   deliveryRequest: string
   orderer: CatalogOrderer | null
-  /** The form of another customer's order still waits for what lies in the shop's cart. */
+  /** The cart belongs to the order form of another customer, which is still open. */
   isCartTaken?: boolean
 }
 
-/** What a shop says about a product that is in the cart now. */
-const GOOD_NEWS = /담(았|겼|기었)습니다/
+/** The shop's message after a product was added to the cart. */
+const ADDED_TO_CART = /담(았|겼|기었)습니다/
 
 const SIGN_IN = '계정을 확인하거나, 쇼핑몰 창에서 직접 로그인한 뒤 다시 발주해 주세요.'
 
 export const shopName = (site: ShopKey | null) => (site ? SHOPS[site] : '외부 사이트')
 
 /**
- * Brings a purchase order as far as the shop's order form, which stays in front for the user to check and pay.
- * No order or payment button is ever pressed. `signedInAs` names the account that the window's session belongs to.
+ * Fills in the shop's order form, which stays open for the user to check and pay. Never presses an order or payment
+ * button. `signedInAs` is the account of the window's session.
  */
-export async function run(
+export async function prepareOrder(
   page: Page,
   { items, account, ...request }: PurchaseOrder,
   signedInAs?: string,
@@ -62,19 +62,19 @@ export async function run(
     message: '',
   }
   const notes = new Set<string>()
-  const tell = (note: string) => void notes.add(note)
+  const addNote = (note: string) => void notes.add(note)
   const dialogs = armDialogHandler(page, {
     accept: () => false,
-    onDialog: (text) => GOOD_NEWS.test(text) || tell(`${shopName(site)} 안내: ${text}`),
+    onDialog: (text) => ADDED_TO_CART.test(text) || addNote(`${shopName(site)} 안내: ${text}`),
   })
   try {
     result.loggedIn = await openSignedIn(page, lines[0].url, site, account, signedInAs)
-    const isOrder = !items.every(isBareAddress) || request.deliveryRequest.trim() || request.orderer
+    const isOrder = !items.every(isUrlOnly) || request.deliveryRequest.trim() || request.orderer
     if (isOrder) {
-      if (site && !result.loggedIn) tell(`${shopName(site)}에 로그인되지 않았습니다. ${SIGN_IN}`)
+      if (site && !result.loggedIn) addNote(`${shopName(site)}에 로그인되지 않았습니다. ${SIGN_IN}`)
       if (lines.length < items.length)
-        tell(`다른 쇼핑몰의 품목 ${items.length - lines.length}건은 담지 않았습니다.`)
-      await fillOrder(page, site, lines, request, result, tell)
+        addNote(`다른 쇼핑몰의 품목 ${items.length - lines.length}건은 담지 않았습니다.`)
+      await fillOrder(page, site, lines, request, result, addNote)
     }
   } finally {
     dialogs.dispose()
@@ -90,52 +90,56 @@ async function fillOrder(
   lines: PurchaseOrderItem[],
   request: Omit<PurchaseOrder, 'items' | 'account'>,
   result: CatalogOrderResult,
-  tell: (note: string) => void,
+  addNote: (note: string) => void,
 ) {
   if (site === 'haimedi' || site === 'kaha') {
     const asked = lines.filter(({ memo }) => memo.trim()).map(({ name, memo }) => `${name} (${memo.trim()})`)
     if (asked.length)
-      tell(
+      addNote(
         `제품별 요청사항은 ${SHOPS[site]} 주문서에 적는 곳이 없습니다. 필요하면 배송 메모에 적어 주세요: ${asked.join(', ')}`,
       )
-    if (lines.length > 1) result.cartCount = await addToCartAll(page, site, lines, request, tell)
-    else result.buyNowClicked = await clickBuyNow(page, site, lines[0], request, tell)
+    if (lines.length > 1) result.cartCount = await addToCartAll(page, site, lines, request, addNote)
+    else result.buyNowClicked = await clickBuyNow(page, site, lines[0], request, addNote)
   } else if (site === 'eroum') {
-    result.simpleOrderCount = await addEroumSimpleOrder(page, lines, request, tell)
+    result.simpleOrderCount = await addEroumSimpleOrder(page, lines, request, addNote)
   }
-  if (!isFormOpen(result)) tell(NO_FORM)
+  if (!isFormOpen(result)) addNote(NO_FORM)
 
   if (site === 'haimedi') {
     const address = shopPage(site, '/mypage/index.php', lines[0].url)
-    result.deliveries = await readBeside(page, address, extractHaimediDeliveries)
+    result.deliveries = await readInNewTab(page, address, extractHaimediDeliveries)
     result.matchedDeliveries = matchDeliveriesToOrder(lines, result.deliveries)
     result.movedToMypage = true
   } else if (site === 'eroum') {
     const address = shopPage(site, '/shop/orderinquiry.php', lines[0].url)
-    result.deliveries = await readBeside(page, address, extractEroumDeliveries)
+    result.deliveries = await readInNewTab(page, address, extractEroumDeliveries)
     result.movedToOrderInquiry = true
   }
 }
 
-/** The user waits for his order form, not for the parcels of earlier ones. */
-const LOOK_LIMIT = 10_000
+/** The user is waiting for the order form, not for the deliveries of earlier orders. */
+const DELIVERY_TIMEOUT_MS = 10_000
 
-/** Reads another page of the shop in a tab of its own, so that the order form stays as it is and in front. */
-async function readBeside<T>(page: Page, address: string, read: (page: Page) => Promise<T[]>): Promise<T[]> {
+/** Reads another page of the shop in a new tab, so that the order form stays open and in front. */
+async function readInNewTab<T>(
+  page: Page,
+  address: string,
+  read: (page: Page) => Promise<T[]>,
+): Promise<T[]> {
   const tab = await page.context().newPage()
   const look = async () => {
     await open(tab, address)
     return read(tab)
   }
   try {
-    return await within(look(), LOOK_LIMIT, [])
+    return await within(look(), DELIVERY_TIMEOUT_MS, [])
   } finally {
     await tab.close().catch(() => {})
     await page.bringToFront().catch(() => {})
   }
 }
 
-/** Whether the shop's window now holds something that the user has to finish. */
+/** Whether the shop's window has a form that the user must finish. */
 export const isFormOpen = ({ buyNowClicked, cartCount, simpleOrderCount }: CatalogOrderResult) =>
   buyNowClicked || cartCount + simpleOrderCount > 0
 

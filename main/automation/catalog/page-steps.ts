@@ -1,10 +1,10 @@
 import type { Locator, Page } from 'playwright-core'
-import { activityOf, ifItComes } from '../common/activity'
-import { TellUser } from '../common/portal-answers'
+import { activityOf, waitForOptional } from '../common/activity'
+import { UserFacingError } from '../common/classify-message'
 import { assertOpen } from '../common/frames'
 import { until } from '../common/until'
 
-/** How long a page may take to load, and an element to take a click or a text. */
+/** Time limits for loading a page and for an action on an element. */
 const NAV = 30_000
 export const ACTION = 15_000
 
@@ -12,16 +12,16 @@ export async function open(page: Page, address: string) {
   const answer = await page.goto(address, { waitUntil: 'domcontentloaded', timeout: NAV })
   const status = answer?.status() ?? 200
   if (status >= 400)
-    throw new TellUser(`쇼핑몰 페이지가 열리지 않습니다 (오류 ${status}). 잠시 후 다시 시도해 주세요.`)
+    throw new UserFacingError(`쇼핑몰 페이지가 열리지 않습니다 (오류 ${status}). 잠시 후 다시 시도해 주세요.`)
 }
 
-/** A button that the user could press now; shops hide those of sold-out products. */
-export const buttonOf = (page: Page, selector: string) =>
+/** Shops hide the buttons of sold-out products. */
+export const visibleButton = (page: Page, selector: string) =>
   page.locator(selector).filter({ visible: true }).first()
 
-/** Presses a button, through the page where an advertisement lies over it. Never presses it twice. */
+/** Presses a button once, by script if an advertisement covers it. */
 export async function click(page: Page, selector: string) {
-  const button = buttonOf(page, selector)
+  const button = visibleButton(page, selector)
   await button.waitFor({ timeout: ACTION })
   const isCovered = await button.click({ trial: true, timeout: 1000 }).then(
     () => false,
@@ -38,25 +38,25 @@ export const exists = async (page: Page, selector: string) => (await page.locato
 
 const CALM = 100
 
-/** Does something on the page and waits until the page has received the answers to whatever that set off. */
-export async function quietAfter<T>(page: Page, act: () => Promise<T>): Promise<T> {
+/** Runs an action on the page and waits until all requests that it causes have ended. */
+export async function actAndSettle<T>(page: Page, act: () => Promise<T>): Promise<T> {
   const activity = activityOf(page)
   const result = await act()
   const done = performance.now()
   const isCalm = async () => {
     assertOpen(page)
-    return Math.min(activity.calmFor, performance.now() - done) >= CALM
+    return Math.min(activity.idleFor, performance.now() - done) >= CALM
   }
-  if (!(await until(isCalm, ACTION))) activity.giveUpReading()
+  if (!(await until(isCalm, ACTION))) activity.ignorePendingReads()
   await page.waitForLoadState('domcontentloaded', { timeout: ACTION }).catch(() => {})
   return result
 }
 
-/** Waits for an element until it is there, or until the page has stopped doing anything that could bring it. */
-export const appears = async (page: Page, element: Locator): Promise<boolean> =>
-  Boolean(await ifItComes(page, () => element.isVisible(), { limit: ACTION, quiet: 1000 }))
+/** Waits until an element is visible. False once the page is idle without it. */
+export const waitForVisible = async (page: Page, element: Locator): Promise<boolean> =>
+  Boolean(await waitForOptional(page, () => element.isVisible(), { limit: ACTION, quiet: 1000 }))
 
-/** Sets a field the way that the shop's own scripts notice; answers whether the field exists. */
+/** Sets a field and informs the shop's scripts. False if the field doesn't exist. */
 export async function setField(
   page: Page,
   selector: string,
@@ -72,13 +72,13 @@ export async function setField(
   return true
 }
 
-/** Makes sure that a check box is ticked: by its label, as a user would, else by script. */
+/** Ticks a check box by its label, like a user, else by script. */
 export async function ensureChecked(page: Page, id: string): Promise<boolean> {
   const box = page.locator(`[id="${id}"]`).first()
   if (!(await box.count())) return false
   if (await box.isChecked()) return true
   const label = `label[for="${id}"]`
-  if (await exists(page, label)) await quietAfter(page, () => click(page, label))
+  if (await exists(page, label)) await actAndSettle(page, () => click(page, label))
   return box.evaluate((element) => {
     const input = element as HTMLInputElement
     if (!input.checked) {
@@ -91,12 +91,12 @@ export async function ensureChecked(page: Page, id: string): Promise<boolean> {
 
 export const QUANTITY = 'input[name="goodsCnt[]"]'
 
-/** Sets how many pieces are wanted; 0 leaves what the shop has chosen. False when the shop does not take the number. */
+/** 0 keeps the shop's default quantity. False if the shop doesn't accept the number. */
 export async function setQuantity(page: Page, quantity: number): Promise<boolean> {
   const pieces = Math.trunc(quantity)
   if (!(pieces > 0)) return true
   const field = page.locator(QUANTITY).first()
-  await appears(page, field)
-  await quietAfter(page, () => setField(page, QUANTITY, String(pieces)))
+  await waitForVisible(page, field)
+  await actAndSettle(page, () => setField(page, QUANTITY, String(pieces)))
   return (await field.count()) > 0 && Number(await field.inputValue()) === pieces
 }

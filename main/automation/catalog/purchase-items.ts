@@ -1,9 +1,9 @@
 import type { CatalogOrderItem } from '@bridge'
 
-/** One line to order, complete. */
+/** One order line with all fields. */
 export type PurchaseOrderItem = Required<CatalogOrderItem>
 
-/** The lines as the pages send them: one or a list, each a record or a bare address. Only web addresses remain. */
+/** Pages send one line or a list, each as a record or as a URL. Lines without a web address are dropped. */
 export function purchaseItems(
   items: CatalogOrderItem | string | (CatalogOrderItem | string)[],
 ): PurchaseOrderItem[] {
@@ -20,6 +20,6 @@ export function purchaseItems(
     }))
 }
 
-/** A line that says nothing but where the product is: the user wants to look at it, not to order it. */
-export const isBareAddress = ({ option, name, quantity, memo }: PurchaseOrderItem) =>
+/** With a URL alone, the user wants to see the product, not to order it. */
+export const isUrlOnly = ({ option, name, quantity, memo }: PurchaseOrderItem) =>
   !option && !name && !quantity && !memo

@@ -5,10 +5,10 @@ import { messageOf } from '../common/redact'
 import { purchaseItems } from './purchase-items'
 
 let shops: typeof import('./run-catalog') | undefined
-/** Ends the order that is being filled in; false when there is none. */
+/** Stops filling in an order. False if none is in progress. */
 export const stopOrdering = () => shops?.stopOrdering() ?? false
 
-/** The page's way to the supplier shops. The automation is loaded when it is first needed. */
+/** Registers the channels for supplier shops. Their automation is loaded on first use. */
 export function registerCatalog() {
   handle('open-catalog-url', async (given, credentials, deliveryRequest, orderer) => {
     const items = purchaseItems(given)

@@ -6,27 +6,27 @@ import { openProfileWindow } from '../common/browser'
 import { errorForUser } from '../common/errors'
 import { createLogger } from '../common/flow-log'
 import { messageOf } from '../common/redact'
-import { isFormOpen, run, shopName } from './ordering'
-import { isBareAddress, type PurchaseOrderItem } from './purchase-items'
-import { keepSession, shopSessions, storedState } from './shop-sessions'
+import { isFormOpen, prepareOrder, shopName } from './ordering'
+import { isUrlOnly, type PurchaseOrderItem } from './purchase-items'
+import { saveSession, shopSessions, storedState } from './shop-sessions'
 import { usableAccount } from './sign-in'
 import { CATALOG_SITES, detectSite } from './sites'
 
-/** The one window in which the user finishes orders, whatever the shop. */
+/** The window in which the user finishes orders, shared by all shops. */
 interface ShopWindow {
   context: BrowserContext
   /**
-   * As whom this window signed in, by shop. Sessions from earlier windows may be anybody's. Where a shop would not let the
-   * program in, whoever signs in by hand does so for this account.
+   * Account that this window signed in with, by shop. Unknown for sessions of earlier windows. If a shop refused the
+   * sign-in, the user is expected to sign in by hand with this account.
    */
   accounts: Map<ShopKey, string>
-  /** Tabs as the program left them. */
+  /** State of each tab when the program left it. */
   tabs: Map<Page, LeftTab>
 }
 
 interface LeftTab {
   url: string
-  /** The order whose form waits there for the user. */
+  /** The order whose form the user must finish in this tab. */
   form?: { order: string; customer?: string; result: Filled }
 }
 
@@ -38,46 +38,47 @@ const CLOSED = new Error('Target page has been closed')
 const ALREADY_OPEN =
   '같은 발주의 주문서가 이미 열려 있어 다시 채우지 않았습니다. 새로 채우려면 쇼핑몰 창에서 그 탭을 닫고 다시 발주해 주세요.'
 let current: ShopWindow | null = null
-let turn: Promise<unknown> = Promise.resolve()
+let queue: Promise<unknown> = Promise.resolve()
 
-/** Requests for the window wait for each other; one that fails lets the next one begin. */
-function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const mine = turn.then(work)
-  turn = mine.catch(() => {})
+/** Runs requests for the window one after the other, also after a failure. */
+function runInTurn<T>(work: () => Promise<T>): Promise<T> {
+  const mine = queue.then(work)
+  queue = mine.catch(() => {})
   return mine
 }
 
 export const shopWindow = () => current?.context
 
-/** Where a shop ends once the user has ordered. */
+/** URLs of the page after a completed order. */
 const ORDERED = /order_?end|orderinquiryview/
 
-/** Whatever the user may have begun in a tab is his; only one that nobody has touched is used again. */
+/** Only tabs that the user has not touched are reused. */
 function isFree({ tabs }: ShopWindow, tab: Page) {
   const url = tab.url()
   const left = tabs.get(tab)
   return !/^https?:/.test(url) || ORDERED.test(url) || (left?.url === url && !left.form)
 }
 
-/** The forms that still wait for the user, with their tabs. */
-const waitingForms = ({ tabs }: ShopWindow) =>
+/** Forms that the user must still finish, with their tabs. */
+const openForms = ({ tabs }: ShopWindow) =>
   [...tabs].flatMap(([tab, { url, form }]) =>
     form && !tab.isClosed() && tab.url() === url ? { tab, ...form } : [],
   )
 
-/** With another account than last time, nothing of the old session stays. False when the user wants to keep its forms. */
-async function dropOtherAccount(site: ShopKey | null, account: CatalogCredentials | null) {
+/** Deletes the old session if the account has changed. False if the user wants to keep its open forms. */
+async function discardOtherAccount(site: ShopKey | null, account: CatalogCredentials | null) {
   const before = site && shopSessions.readStoredLoginId(site)
   if (!site || !account || !before || before === account.login_id) return true
   const window = current
-  if (window?.context.pages().some((tab) => !isFree(window, tab)) && !(await mayCloseForms())) return false
+  if (window?.context.pages().some((tab) => !isFree(window, tab)) && !(await confirmClosingForms()))
+    return false
   const close = () => window?.context.close()
   await shopSessions.invalidateSessionIfAccountChanged(site, account.login_id, close)
   log('info', `${shopName(site)} 계정 변경 감지 — 이전 세션 폐기 후 새 계정으로 로그인합니다.`)
   return true
 }
 
-async function mayCloseForms() {
+async function confirmClosingForms() {
   const { response } = await askUser({
     type: 'question',
     buttons: ['닫고 계속', '취소'],
@@ -94,7 +95,7 @@ async function openWindow(site: ShopKey | null): Promise<ShopWindow> {
   if (current) return current
   const context = await openProfileWindow(shopSessions.profileDirFor(site ?? undefined))
   const opened: ShopWindow = { context, accounts: new Map(), tabs: new Map() }
-  // Who signs out by hand may sign in as somebody else.
+  // After signing out by hand, the user may sign in with another account.
   context.on('request', (request) => {
     const shop = request.isNavigationRequest() && detectSite(request.url())
     if (shop && new URL(request.url()).pathname === CATALOG_SITES[shop].logout) opened.accounts.delete(shop)
@@ -107,7 +108,7 @@ async function openWindow(site: ShopKey | null): Promise<ShopWindow> {
   return (current = opened)
 }
 
-async function freeTab(window: ShopWindow) {
+async function takeFreeTab(window: ShopWindow) {
   const { context } = window
   const page = context.pages().find((tab) => isFree(window, tab)) ?? (await context.newPage())
   await page.bringToFront()
@@ -116,25 +117,25 @@ async function freeTab(window: ShopWindow) {
 
 let running: AbortController | null = null
 
-/** Ends the order that is being filled in, with its tab; false when there is none. */
+/** Stops filling in an order and closes its tab. False if none is in progress. */
 export function stopOrdering(): boolean {
   running?.abort()
   return running !== null
 }
 
-/** Opens the shop, signs in and fills cart and order form. Throws only when no window can be opened. */
+/** Opens the shop, signs in and fills cart and order form. Throws only if no window can be opened. */
 export const runCatalog = (
   items: PurchaseOrderItem[],
   credentials?: CatalogCredentials | null,
   deliveryRequest = '',
   orderer: CatalogOrderer | null = null,
 ) =>
-  inTurn(async (): Promise<Outcome> => {
+  runInTurn(async (): Promise<Outcome> => {
     const { signal } = (running = new AbortController())
     const site = detectSite(items[0]?.url ?? '')
     const name = shopName(site)
     const account = usableAccount(credentials, site)
-    if (!(await dropOtherAccount(site, account)))
+    if (!(await discardOtherAccount(site, account)))
       return { success: false, error: '열려 있는 주문서를 마친 뒤 다시 발주해 주세요.' }
 
     const window = await openWindow(site)
@@ -142,13 +143,13 @@ export const runCatalog = (
     let result: Outcome
     let page: Page | undefined
     try {
-      const forms = waitingForms(window)
+      const forms = openForms(window)
       const waiting = forms.find((form) => form.order === order)
       if (waiting) {
         await waiting.tab.bringToFront()
         return { ...waiting.result, warning: ALREADY_OPEN }
       }
-      const tab = (page = await freeTab(window))
+      const tab = (page = await takeFreeTab(window))
       signal.addEventListener('abort', () => void tab.close())
       if (signal.aborted) throw CLOSED
       const signedInAs = site ? window.accounts.get(site) : undefined
@@ -157,8 +158,8 @@ export const runCatalog = (
         ({ customer, result: { site: shop, cartCount } }) =>
           shop === site && cartCount > 0 && customer !== orderer?.name,
       )
-      result = await run(page, { items, account, deliveryRequest, orderer, isCartTaken }, signedInAs)
-      // Fails when the user has closed it meanwhile.
+      result = await prepareOrder(page, { items, account, deliveryRequest, orderer, isCartTaken }, signedInAs)
+      // Throws if the user has closed the tab.
       await page.bringToFront()
       const loginId = account?.login_id ?? signedInAs
       if (site && loginId) window.accounts.set(site, loginId)
@@ -168,7 +169,7 @@ export const runCatalog = (
         window.tabs.set(page, { url: page.url(), form: { order, customer: orderer?.name, result } })
     } catch (error) {
       log('error', `발주 오류 site=${site} url=${items[0]?.url}: ${messageOf(error)}`)
-      // A page that is just being closed tells of a lost connection.
+      // A closing page reports a lost connection, so check whether it still exists.
       const isGone = await page?.bringToFront().then(
         () => false,
         () => true,
@@ -177,14 +178,14 @@ export const runCatalog = (
       result = { success: false, error: errorForUser(isGone ? CLOSED : error, fallback) }
     }
     if (site)
-      await keepSession(
+      await saveSession(
         window.context,
         site,
         result.success && result.loggedIn ? account?.login_id : undefined,
       )
     report(name, result)
-    // The program tells of troubles in its own window, over which the shop's lies now.
-    const isTold = !items.every(isBareAddress) && (!result.success || result.warning)
+    // The program shows failures and warnings in its own window, which the shop's window covers.
+    const isTold = !items.every(isUrlOnly) && (!result.success || result.warning)
     if (isTold) await showMainWindow()
     return result
   }).finally(() => (running = null))

@@ -1,8 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
 import { matchHaimediOptionIndex, stripOptionLabel, withoutSurcharge } from './option-match'
-import { click, exists, quietAfter } from './page-steps'
+import { actAndSettle, click, exists } from './page-steps'
 
-/** Chooses the option that the catalogue names and answers the shop's own name for it; empty when the list has none. */
+/** Selects the option and returns the shop's name for it, or an empty text if the list doesn't have it. */
 export async function chooseInList(page: Page, list: Locator, option: string): Promise<string> {
   const offered = await list.evaluate((element) =>
     [...(element as HTMLSelectElement).options]
@@ -12,11 +12,11 @@ export async function chooseInList(page: Page, list: Locator, option: string): P
   const texts = offered.map(({ text }) => text)
   const chosen = offered[matchHaimediOptionIndex(option, texts)]
   if (!chosen) return ''
-  await quietAfter(page, () =>
+  await actAndSettle(page, () =>
     list.evaluate((element, value) => {
       ;(element as HTMLSelectElement).value = value
       element.dispatchEvent(new Event('change', { bubbles: true }))
-      // A list dressed by the shop's widget repaints itself only on this event.
+      // The shop's list widget only updates on this event.
       const library = (window as { jQuery?: (element: Element) => { trigger(event: string): void } }).jQuery
       library?.(element).trigger('chosen:updated')
     }, chosen.value),
@@ -31,11 +31,11 @@ async function chooseInWidget(page: Page, option: string) {
   const entry = entries.filter({ hasText: stripOptionLabel(option) }).first()
   if (!(await entry.count())) return ''
   const name = withoutSurcharge(await entry.innerText())
-  await quietAfter(page, () => entry.click())
+  await actAndSettle(page, () => entry.click())
   return name
 }
 
-/** Chooses the option in whichever list of the product page offers it, and answers the shop's name for it. */
+/** Selects the option in the first list of the product page that has it, and returns the shop's name for it. */
 export async function selectHaimediOption(page: Page, option: string): Promise<string> {
   if (!option.trim()) return ''
   try {

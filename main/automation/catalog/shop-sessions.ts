@@ -7,7 +7,7 @@ import { isShopCookie } from './sites'
 
 export const shopSessions = createSessionStore('catalog-pw')
 
-/** The shop's cookies after the last visit, in the form from which a browser can start. */
+/** The shop's cookies from the last visit, in the format for a new browser context. */
 export function storedState(site: ShopKey): { cookies: Cookie[]; origins: [] } | undefined {
   const file = shopSessions.statePathFor(site)
   try {
@@ -19,10 +19,10 @@ export function storedState(site: ShopKey): { cookies: Cookie[]; origins: [] } |
 }
 
 /**
- * Keeps the shop's own cookies, and whose they are: both files change together, so that a session is never taken for
- * another account's. A failure only means that the next visit signs in anew.
+ * Stores the shop's cookies together with their account, so that no other account uses them. If that fails, the next
+ * visit signs in again.
  */
-export async function keepSession(context: BrowserContext, site: ShopKey, loginId?: string) {
+export async function saveSession(context: BrowserContext, site: ShopKey, loginId?: string) {
   try {
     const cookies = (await context.cookies()).filter(({ domain }) => isShopCookie(domain, site))
     await mkdir(shopSessions.sessionDir(), { recursive: true, mode: 0o700 })

@@ -1,10 +1,10 @@
 import type { CatalogCredentials, ShopKey } from '@bridge'
 import type { Page } from 'playwright-core'
 import { keepSecret } from '../common/redact'
-import { click, fill, open, quietAfter } from './page-steps'
+import { actAndSettle, click, fill, open } from './page-steps'
 import { CATALOG_SITES, isOnShop, shopPage } from './sites'
 
-/** An account counts only at its own shop, and when it has both a name and a password. */
+/** Null unless the account belongs to this shop and has a name and a password. */
 export function usableAccount(
   account: CatalogCredentials | null | undefined,
   site: ShopKey | null,
@@ -24,17 +24,17 @@ async function isLoggedInHere(page: Page): Promise<boolean> {
   }
 }
 
-/** Signs in on the shop's own page. Whether the shop accepted the account shows afterwards, by `isLoggedInHere`. */
+/** Signs in on the shop's own page. Check with `isLoggedInHere` whether the shop accepted the account. */
 async function login(page: Page, site: ShopKey, { login_id, login_pw }: CatalogCredentials) {
   const { login, idField, passwordField, loginButton } = CATALOG_SITES[site]
   await open(page, shopPage(site, login, page.url()))
   if (!isOnShop(page.url(), site)) throw new Error('The sign-in page led away from the shop')
   await fill(page, idField, login_id)
   await fill(page, passwordField, login_pw)
-  await quietAfter(page, () => click(page, loginButton))
+  await actAndSettle(page, () => click(page, loginButton))
 }
 
-/** Opens a page of the shop as the given account. `signedInAs` names the account that the session is known to belong to. */
+/** Opens a page of the shop with the given account. `signedInAs` is the account of the session, if known. */
 export async function openSignedIn(
   page: Page,
   address: string,
@@ -52,4 +52,4 @@ export async function openSignedIn(
 }
 
 const logout = (page: Page, site: ShopKey) =>
-  quietAfter(page, () => open(page, shopPage(site, CATALOG_SITES[site].logout, page.url())))
+  actAndSettle(page, () => open(page, shopPage(site, CATALOG_SITES[site].logout, page.url())))

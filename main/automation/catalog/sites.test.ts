@@ -24,7 +24,7 @@ test.each([
   ['haimedi.example', null],
 ])('%s belongs to %s', (address, site) => expect(detectSite(address)).toBe(site))
 
-test('pages of a shop lie on a set host, securely unless the setting says otherwise', () => {
+test('pages of a shop use a configured host, with https unless the setting says otherwise', () => {
   expect(shopPage('haimedi', '/a', 'http://www.haimedi.example/x')).toBe('https://www.haimedi.example/a')
   expect(shopPage('haimedi', '/a', 'https://evil.example/x')).toBe('https://haimedi.example/a')
   expect(shopPage('kaha', '/a')).toBe('http://kaha.localhost:81/a')

@@ -10,7 +10,7 @@ interface CatalogSite {
   loginButton: string
 }
 
-/** How to sign in at each supplier shop; the host names are settings. */
+/** How to sign in at each supplier shop. The host names are in the settings. */
 export const CATALOG_SITES: Record<ShopKey, CatalogSite> = {
   haimedi: {
     login: '/member/login',
@@ -44,20 +44,20 @@ export const CATALOG_SITES: Record<ShopKey, CatalogSite> = {
 
 const parse = (address: string) => (URL.canParse(address) ? new URL(address) : null)
 
-/** A host is set as its bare name, or as a whole origin where the shop is not on the secure standard port. */
+/** A setting contains a host name, or a whole origin if the shop doesn't use https on the standard port. */
 const origins = (hosts: string[]): URL[] =>
   hosts.map((host) => parse(host.includes('://') ? host : `https://${host}`)).filter((url) => url !== null)
 
 const isUnder = (host: string, own: string) => host === own || host.endsWith(`.${own}`)
 
-/** Whether an address lies on the shop's own host or below it. */
+/** Whether a URL is on the shop's host or a subdomain. */
 export function isOnShop(address: string, site: ShopKey): boolean {
   const url = parse(address)
   if (!url || !/^https?:$/.test(url.protocol)) return false
   return origins(settings().shops[site]).some((own) => isUnder(url.hostname, own.hostname))
 }
 
-/** Whether the shop reads a cookie of this domain, which may be the shop's host, one above it or one below. */
+/** Whether a cookie's domain is the shop's host, a parent domain or a subdomain. */
 export function isShopCookie(domain: string, site: ShopKey): boolean {
   const host = domain.replace(/^\./, '')
   return origins(settings().shops[site]).some(
@@ -68,7 +68,7 @@ export function isShopCookie(domain: string, site: ShopKey): boolean {
 export const detectSite = (address: string): ShopKey | null =>
   (Object.keys(CATALOG_SITES) as ShopKey[]).find((site) => isOnShop(address, site)) ?? null
 
-/** A page of the shop: on the host of `near` where that is a set one, so that the session of that page holds. */
+/** URL of a page of the shop. Uses the host of `near` if it is one of the shop's, to stay in the same session. */
 export function shopPage(site: ShopKey, path: string, near = ''): string {
   const own = origins(shopHosts(site))
   const host = parse(near)?.hostname

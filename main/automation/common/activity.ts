@@ -2,80 +2,79 @@ import type { Page, Request } from 'playwright-core'
 import { assertOpen, isPageBusy } from './frames'
 import { TIMEOUTS, until } from './until'
 
-/** How long a page must have nothing to do before a message that may or may not come is no longer waited for. */
-export const CALM = 100
+/** After this idle time an optional message is no longer expected. */
+export const IDLE_MS = 100
 
-/** Requests that a page may keep open for as long as it likes. */
+/** Types of requests that may stay open while a page is idle. */
 const BACKGROUND = new Set(['ping', 'eventsource', 'websocket', 'media', 'image', 'font'])
-const FORGOTTEN_AFTER = 60_000
-/** Addresses whose answers never came, as of a tracker's: no page is waited for because of them any more. */
-const endless = new Set<string>()
-const placeOf = (request: Request) => request.url().split(/[?#]/)[0]
+const MAX_PENDING_MS = 60_000
+/** URLs that never respond, such as trackers. No page waits for them again. */
+const endlessUrls = new Set<string>()
+const urlWithoutQuery = (request: Request) => request.url().split(/[?#]/)[0]
 
-/** Sees whether a page still waits for its server, so that nobody has to wait a fixed time for a window that never opens. */
+/** Watches a page's requests, to tell whether an element that has not appeared may still come. */
 class Activity {
   private readonly open = new Map<Request, number>()
-  /** How many requests the page has made. */
-  asked = 0
-  private lastSign = performance.now()
-  private watchers: (() => void)[] = []
+  requestCount = 0
+  private lastEvent = performance.now()
+  private listeners: (() => void)[] = []
 
   constructor(page: Page) {
-    const sign = () => {
-      this.lastSign = performance.now()
-      for (const wake of this.watchers.splice(0)) wake()
+    const onEvent = () => {
+      this.lastEvent = performance.now()
+      for (const wake of this.listeners.splice(0)) wake()
     }
     const end = (request: Request) => {
-      if (this.open.delete(request)) sign()
+      if (this.open.delete(request)) onEvent()
     }
     page.on('request', (request) => {
-      if (BACKGROUND.has(request.resourceType()) || endless.has(placeOf(request))) return
+      if (BACKGROUND.has(request.resourceType()) || endlessUrls.has(urlWithoutQuery(request))) return
       this.open.set(request, performance.now())
-      this.asked++
-      sign()
+      this.requestCount++
+      onEvent()
     })
     page.on('requestfinished', end)
     page.on('requestfailed', end)
-    page.on('frameattached', sign)
+    page.on('frameattached', onEvent)
     page.on('framenavigated', (frame) => {
-      sign()
-      // The automation library takes a moment to settle in a new frame: that is done while the portal still loads it.
+      onEvent()
+      // The automation library needs some time for each new frame. This starts it while the portal still loads.
       if (frame.url().startsWith('http'))
         frame
           .locator(':root')
           .count()
           .catch(() => {})
     })
-    page.on('framedetached', sign)
+    page.on('framedetached', onEvent)
   }
 
-  /** Gives up what the page has only been reading, for good. */
-  giveUpReading() {
+  /** Stops waiting for pending GET requests, now and on later pages. */
+  ignorePendingReads() {
     for (const request of this.open.keys()) {
       if (request.method() !== 'GET' || request.isNavigationRequest()) continue
-      endless.add(placeOf(request))
+      endlessUrls.add(urlWithoutQuery(request))
       this.open.delete(request)
     }
   }
 
-  get waiting() {
-    const oldest = performance.now() - FORGOTTEN_AFTER
+  get isWaiting() {
+    const oldest = performance.now() - MAX_PENDING_MS
     return [...this.open.values()].some((since) => since > oldest)
   }
 
-  /** Settles with the next request, answer or new frame, or after a moment without one. */
-  readonly nextSign = () =>
+  /** Resolves with the next request, response or change of frames, after 40 ms at the latest. */
+  readonly nextEvent = () =>
     new Promise<void>((wake) => {
       const timer = setTimeout(wake, 40)
-      this.watchers.push(() => {
+      this.listeners.push(() => {
         clearTimeout(timer)
         wake()
       })
     })
 
-  /** Milliseconds since the last request, answer or new frame; 0 while an answer is due. */
-  get calmFor() {
-    return this.waiting ? 0 : performance.now() - this.lastSign
+  /** Milliseconds since the last request, response or change of frames; 0 while a response is pending. */
+  get idleFor() {
+    return this.isWaiting ? 0 : performance.now() - this.lastEvent
   }
 }
 
@@ -87,22 +86,26 @@ export function activityOf(page: Page): Activity {
   return activity
 }
 
-const LONGEST_ANSWER = 60_000
+const MAX_RESPONSE_MS = 60_000
 
-/** Lets the portal finish what it is doing. */
-export function waitForRest(page: Page) {
+/** Waits for pending requests, loading documents and the portal's progress bar. */
+export function waitUntilSettled(page: Page) {
   const activity = activityOf(page)
-  return until(async () => !activity.waiting && !(await isPageBusy(page)), LONGEST_ANSWER, activity.nextSign)
+  return until(
+    async () => !activity.isWaiting && !(await isPageBusy(page)),
+    MAX_RESPONSE_MS,
+    activity.nextEvent,
+  )
 }
 
 /**
- * Waits for something that the portal may or may not show: null once it has had nothing to do for `quiet` milliseconds.
- * With `quiet` 0 only the time limit ends the wait.
+ * Waits for something that the portal may show. Null once the portal has been idle for `quiet` milliseconds; with
+ * `quiet` 0 only after the time limit.
  */
-export async function ifItComes<T>(
+export async function waitForOptional<T>(
   page: Page,
   look: () => Promise<T | null | undefined | false | ''>,
-  { limit = TIMEOUTS.PAGE, quiet = CALM }: { limit?: number; quiet?: number } = {},
+  { limit = TIMEOUTS.PAGE, quiet = IDLE_MS }: { limit?: number; quiet?: number } = {},
 ): Promise<T | null> {
   const start = performance.now()
   const activity = activityOf(page)
@@ -111,11 +114,11 @@ export async function ifItComes<T>(
     assertOpen(page)
     found = await look()
     if (found || quiet <= 0) return found
-    const calm = Math.min(activity.calmFor, performance.now() - start)
+    const calm = Math.min(activity.idleFor, performance.now() - start)
     if (calm < quiet || (await isPageBusy(page))) return false
     found = await look()
     return true
   }
-  await until(decided, limit, activity.nextSign)
+  await until(decided, limit, activity.nextEvent)
   return found || null
 }

@@ -2,10 +2,10 @@ import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { FileChooser, Frame, Page } from 'playwright-core'
 import { armDialogHandler } from './browser'
+import { throwIfRefused, UserFacingError } from './classify-message'
 import { clickAnyOf } from './fields'
 import type { FlowLog } from './flow-log'
-import { assertOpen, frameByName, visibleAnywhere, type Scope } from './frames'
-import { heed, TellUser } from './portal-answers'
+import { assertOpen, findVisible, frameByName, type Scope } from './frames'
 import { readAlertText } from './popups'
 import { messageOf } from './redact'
 import { TIMEOUTS, until, within } from './until'
@@ -26,7 +26,7 @@ const WHY_UNREADABLE: Record<string, string> = {
   EPERM: '읽을 권한이 없습니다',
 }
 
-/** Names the attachments that cannot be read, each with its reason; an empty text when all can. */
+/** Error text that lists unreadable attachments with their reasons, or an empty text. */
 export async function unreadableFiles(files: string[] = []): Promise<string> {
   const faults = await Promise.all(
     files.map(async (path) => {
@@ -40,7 +40,7 @@ export async function unreadableFiles(files: string[] = []): Promise<string> {
   return faults.flat().length ? `첨부 파일을 읽을 수 없습니다: ${faults.flat().join(', ')}` : ''
 }
 
-/** Hands all files to the first file chooser that opens, and nothing to later ones. */
+/** Passes all files to the first file chooser that opens, and none to later ones. */
 function createFileChooserHandler(files: string[], callback?: (count: number, error?: unknown) => void) {
   const state = { delivered: 0 }
   let handed = false
@@ -58,7 +58,7 @@ function createFileChooserHandler(files: string[], callback?: (count: number, er
   return { handler, state }
 }
 
-/** The frame inside the upload pop-up in which files are chosen and sent. */
+/** The frame inside the upload pop-up. */
 async function uploadFrame(page: Page, scope: Scope): Promise<Frame> {
   const named = await frameByName(page, UPLOAD.FRAME)
   if (named) return named
@@ -84,19 +84,19 @@ async function waitForUploadReady(frame: Frame): Promise<boolean> {
   return (await until(ready, TIMEOUTS.PAGE)) === true
 }
 
-/** Large documents take their time, many of them longer. */
+/** Maximum time to save this number of files, in milliseconds. */
 export const uploadLimit = (count: number) => Math.min(300_000, 60_000 + count * 30_000)
 
-/** True when the portal shows "저장완료" for every file. `refused` ends the wait early by throwing. */
-async function waitForUploadSaved(frame: Frame, count: number, refused: () => Promise<void>) {
+/** True when the portal shows "저장완료" for every file. Throws if the portal refuses a file. */
+async function waitForUploadSaved(frame: Frame, count: number, throwIfFilesRefused: () => Promise<void>) {
   const saved = async () => {
-    await refused()
+    await throwIfFilesRefused()
     return (await within(frame.locator(UPLOAD.SAVED_CELL).count(), TIMEOUTS.SHORT, 0)) >= count
   }
   return (await until(saved, uploadLimit(count))) === true
 }
 
-/** Opens the portal's upload pop-up, sends the files and takes them over into the claim. */
+/** Opens the portal's upload pop-up, uploads the files and adds them to the claim. */
 export async function attachFilesViaPopup(
   page: Page,
   scope: Scope,
@@ -109,23 +109,23 @@ export async function attachFilesViaPopup(
 ) {
   if (!files.length) return log('debug', `${label} 올릴 파일 없음 - 건너뜀`)
   const unreadable = await unreadableFiles(files)
-  if (unreadable) throw new TellUser(unreadable)
+  if (unreadable) throw new UserFacingError(unreadable)
   const chooser = createFileChooserHandler(files, (count, error) =>
     error
       ? log('warn', `${label} 파일 선택창 처리 실패: ${messageOf(error)}`)
       : log('debug', `${label} 파일 선택창 가로챔 (${count}건)`),
   )
   const dialogs = armDialogHandler(page)
-  /** The portal turns files down by a message: too large, wrong kind, no room left. */
-  const refused = async () => {
+  /** The portal refuses files with a message, such as "too large". */
+  const throwIfFilesRefused = async () => {
     assertOpen(page)
     const text = dialogs.lastText() || (await readAlertText(page))
-    if (text) heed(text, 'enter')
+    if (text) throwIfRefused(text, 'enter')
   }
   page.on('filechooser', chooser.handler)
   try {
     await clickAnyOf(scope, open, `${label} 첨부`, log)
-    const popup = await until(() => visibleAnywhere(page.frames(), [UPLOAD.POPUP]), TIMEOUTS.POPUP)
+    const popup = await until(() => findVisible(page.frames(), [UPLOAD.POPUP]), TIMEOUTS.POPUP)
     if (!popup) throw new Error(`${label} 업로드 창이 열리지 않았습니다`)
     const frame = await uploadFrame(page, popup.frame)
     if (!(await waitForUploadReady(frame)))
@@ -133,13 +133,13 @@ export async function attachFilesViaPopup(
 
     await chooseFiles(frame, files, label, chooser.state, log)
     const listed = async () => {
-      await refused()
+      await throwIfFilesRefused()
       return (await frame.locator(UPLOAD.ROWS).count()) > 0
     }
     if (!(await until(listed, TIMEOUTS.POPUP)))
       throw new Error(`${label} 파일이 업로드 목록에 나타나지 않았습니다`)
     await clickAnyOf(frame, [UPLOAD.SEND], `${label} 파일전송`, log)
-    if (!(await waitForUploadSaved(frame, files.length, refused)))
+    if (!(await waitForUploadSaved(frame, files.length, throwIfFilesRefused)))
       throw new Error(`${label} 저장완료 표시가 ${files.length}건에 못 미칩니다 (전송이 끝나지 않았습니다)`)
 
     await clickAnyOf(frame, [UPLOAD.APPLY], `${label} 적용`, log)

@@ -20,19 +20,19 @@ export function hideAutomationWindows() {
 }
 
 /** A Linux machine without a display can only run the browser hidden. */
-const cannotShow = () =>
+const mustHide = () =>
   alwaysHidden || (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
 
 /** Opens the installed Chrome with a profile that keeps its sign-ins, as a maximised window. */
 export async function openProfileWindow(profile: string, args: string[] = []): Promise<BrowserContext> {
   await mkdir(profile, { recursive: true, mode: 0o700 }).catch(() => {})
-  // The browser would offer the firm's passwords to whoever sits there, to keep and to read.
+  // Otherwise the browser offers to save the company's passwords, and any user could read them there.
   writePreferences(profile)
   const options = browserOptions()
   const context = await chromium.launchPersistentContext(profile, {
     ...options,
-    headless: cannotShow(),
-    viewport: cannotShow() ? { width: 1920, height: 1080 } : null,
+    headless: mustHide(),
+    viewport: mustHide() ? { width: 1920, height: 1080 } : null,
     ignoreDefaultArgs: ['--enable-automation'],
     args: [...new Set([...options.args, '--start-maximized', ...args])],
   })
@@ -44,10 +44,10 @@ export async function openProfileWindow(profile: string, args: string[] = []): P
   return context
 }
 
-/** Opens the installed Chrome without a stored profile; a hidden one does its work out of sight. */
+/** Opens the installed Chrome without a stored profile. */
 export async function openFreshBrowser({ hidden = false, storageState }: FreshBrowser = {}) {
   const options = browserOptions()
-  const headless = hidden || cannotShow()
+  const headless = hidden || mustHide()
   const args = hidden
     ? ['--window-position=-32000,-32000', '--window-size=1920,1080']
     : ['--start-maximized', '--test-type']
@@ -70,15 +70,12 @@ interface FreshBrowser {
   storageState?: BrowserContextOptions['storageState']
 }
 
-/** The automation library answers a page's dialogs by itself unless somebody listens; the user's own are the user's. */
+/** Without a listener, the automation library closes every dialog before the user can answer it. */
 function leaveDialogsToUser(context: BrowserContext) {
   context.on('dialog', () => {})
 }
 
-/**
- * Answers the native dialogs of a page, or of every page of a context, until `dispose`.
- * The last text is what the site had to say.
- */
+/** Answers the native dialogs of a page, or of every page of a context, until `dispose`. */
 export function armDialogHandler(
   target: Page | BrowserContext,
   {
@@ -100,12 +97,12 @@ export function armDialogHandler(
   return { lastText: () => last, dispose: () => void source.off('dialog', answer) }
 }
 
-/** Features that slow down a window which another one covers. */
+/** Browser features that slow down a covered window. */
 const OCCLUSION_FEATURES = ['CalculateNativeWinOcclusion', 'IntensiveWakeUpThrottling']
 
 /**
- * The switch that turns off `OCCLUSION_FEATURES`. A second switch of that name would replace the automation library's own,
- * so both lists go into one; when the library's list cannot be read, there is none.
+ * The switch that turns off `OCCLUSION_FEATURES`. It replaces the automation library's own switch of that name, so it
+ * must include the library's list. Empty if that list can't be read.
  */
 export function mergedDisableFeatures(): string[] {
   const name = '--disable-features='

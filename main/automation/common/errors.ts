@@ -1,14 +1,14 @@
 import type { CrawlResult } from '@bridge'
 import { NoBrowserError } from '../../platform/browser'
 import { MissingAddress } from '../automation-settings'
-import { TellUser } from './portal-answers'
+import { UserFacingError } from './classify-message'
 import { messageOf, redact } from './redact'
 
 const CLOSED = /has been closed|Target (page|closed)|no such window|크롬창이 닫/i
 
 export const isClosedBrowser = (text: string) => CLOSED.test(text)
 
-/** What an error of the automation library means to the user. */
+/** Explains an error of the automation library to the user. */
 export function friendlyError(text: string, fallback: string): string {
   if (isClosedBrowser(text))
     return '브라우저 창이 닫혀 작업을 완료하지 못했습니다. 창을 닫지 말고 다시 시도해 주세요.'
@@ -21,15 +21,14 @@ export function friendlyError(text: string, fallback: string): string {
   return fallback
 }
 
-const SPEAKS_FOR_ITSELF = [NoBrowserError, MissingAddress, TellUser]
+const USER_FACING = [NoBrowserError, MissingAddress, UserFacingError]
 
-/** What went wrong in the user's words. */
 export const errorForUser = (error: unknown, fallback: string): string =>
-  SPEAKS_FOR_ITSELF.some((kind) => error instanceof kind)
+  USER_FACING.some((kind) => error instanceof kind)
     ? (error as Error).message
     : friendlyError(messageOf(error), fallback)
 
-/** The step of a claim that failed, in the user's words and, for the log, in the engineer's. */
+/** The failed step of a claim, with a message for the user and details for the log. */
 export class ClaimProcessError extends Error {
   readonly timestamp = new Date().toISOString()
   readonly technicalDetails: string | null
@@ -38,7 +37,7 @@ export class ClaimProcessError extends Error {
     readonly step: string,
     readonly userMessage: string,
     technicalDetails?: string | null,
-    /** What the insurer's portal had to do with it. */
+    /** Set if a message of the portal caused the failure. */
     readonly answer: Pick<CrawlResult, 'outcome' | 'portalSaid'> = {},
   ) {
     super(userMessage)

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { activityOf, ifItComes, waitForRest } from './activity'
+import { activityOf, waitForOptional, waitUntilSettled } from './activity'
 import type { FlowLog } from './flow-log'
 import { assertOpen, type Scope } from './frames'
 import { messageOf } from './redact'
@@ -10,10 +10,10 @@ const pageOf = (scope: Scope): Page => ('page' in scope ? scope.page() : scope)
 const asText = (value: unknown) => String(value ?? '')
 
 /**
- * In the page: where the middle of an element lies in the window, or null while its page still loads or something covers
- * it, such as the progress bar, in its own frame or in one of those around it.
+ * Runs in the page. The centre of an element in window coordinates, or null if its page is loading or something covers
+ * it, such as the progress bar.
  */
-function openMiddle(element: Element): { x: number; y: number } | null {
+function clickablePoint(element: Element): { x: number; y: number } | null {
   element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   const box = element.getBoundingClientRect()
   let [x, y] = [box.left + box.width / 2, box.top + box.height / 2]
@@ -37,19 +37,20 @@ function openMiddle(element: Element): { x: number; y: number } | null {
 interface PressOptions {
   timeout?: number
   clickCount?: number
-  /** Called when the element can be clicked, right before it is. */
+  /** Called right before the click, once the element can be clicked. */
   before?(): void
 }
 
-/** Clicks like a user as soon as the element lies open and the portal has nothing to do. */
+/** Clicks like a user, once nothing covers the element and the portal is idle. */
 export async function press(
   locator: Locator,
   { timeout = TIMEOUTS.ELEMENT, clickCount = 1, before }: PressOptions = {},
 ) {
   const page = locator.page()
-  const look = async () => !activityOf(page).waiting && locator.evaluate(openMiddle, undefined, { timeout })
-  const middle = await ifItComes(page, look, { limit: timeout, quiet: 300 })
-  // Some elements are always covered by their own decoration, and the automation library has its ways with them.
+  const look = async () =>
+    !activityOf(page).isWaiting && locator.evaluate(clickablePoint, undefined, { timeout })
+  const middle = await waitForOptional(page, look, { limit: timeout, quiet: 300 })
+  // Some elements are always covered by their own decoration. The automation library can click these.
   if (!middle) await locator.click({ timeout, trial: true })
   before?.()
   if (middle) await page.mouse.click(middle.x, middle.y, { clickCount })
@@ -62,19 +63,24 @@ export const click = (scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT
 export const fill = (scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) =>
   first(scope, selector).fill(asText(value), { timeout })
 
-/** Throws when the screen has no such field, without waiting for it once the portal has nothing to do. */
-export async function assertThere(scope: Scope, selector: string) {
+/** Throws if the portal is idle and the screen has no such field. */
+export async function assertExists(scope: Scope, selector: string) {
   const count = () => scope.locator(selector).count()
-  if (!(await ifItComes(pageOf(scope), count))) throw new Error('화면에 없는 항목입니다')
+  if (!(await waitForOptional(pageOf(scope), count))) throw new Error('화면에 없는 항목입니다')
 }
 
-/** Fills and leaves the field, which makes the portal check it. */
-export async function typeTab(scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) {
+/** Leaving the field makes the portal check it. */
+export async function fillAndLeave(
+  scope: Scope,
+  selector: string,
+  value: unknown,
+  timeout = TIMEOUTS.ELEMENT,
+) {
   await fill(scope, selector, value, timeout)
   await first(scope, selector).press('Tab', { timeout })
 }
 
-/** Fills a field unless it already shows the value, whatever separators it shows; true when it was filled. */
+/** Fills a field unless it already shows the value, ignoring separators. True if it was filled. */
 export async function fillIfChanged(scope: Scope, selector: string, value: unknown): Promise<boolean> {
   const shown = await first(scope, selector).inputValue({ timeout: TIMEOUTS.ELEMENT })
   if (shown.replace(/[.\-/]/g, '').trim() === asText(value)) return false
@@ -82,7 +88,7 @@ export async function fillIfChanged(scope: Scope, selector: string, value: unkno
   return true
 }
 
-/** The option that is called so, or whose code in front of the name is so; -1 without one. */
+/** Finds an option by its whole text or by the code in front of it, such as "02" for "02 미용". -1 if there is none. */
 export function pickOptionIndex(texts: string[], wanted: string): number {
   const name = wanted.trim()
   if (!name) return -1
@@ -99,7 +105,7 @@ export async function selectByText(
   timeout = TIMEOUTS.ELEMENT,
 ) {
   const control = first(scope, selector)
-  await waitForRest(pageOf(scope))
+  await waitUntilSettled(pageOf(scope))
   const pick = (texts: string[]) => {
     const index = pickOptionIndex(texts, wanted)
     if (index >= 0) return index
@@ -141,7 +147,7 @@ export async function checkRadio(scope: Scope, selector: string, timeout = TIMEO
   if (!(await radio.isChecked({ timeout }))) await radio.check({ timeout })
 }
 
-/** Ticks a box, if need be behind the back of the picture that covers it; true when it is ticked in the end. */
+/** Ticks a box, by script if an image covers it. True if it is ticked afterwards. */
 export async function ensureChecked(
   scope: Scope,
   selector: string,
@@ -159,11 +165,8 @@ export async function ensureChecked(
   return box.isChecked({ timeout })
 }
 
-/**
- * Clicks like a user, else through the page; true when one of them worked. A forced click is no way out: it hits
- * whatever lies above the element.
- */
-export async function clickSturdily(
+/** Clicks like a user, else by script. False if both fail. A forced click would hit whatever covers the element. */
+export async function clickWithFallback(
   locator: Locator,
   timeout = TIMEOUTS.LONG,
   onFallback?: (why: string) => void,
@@ -185,12 +188,12 @@ export async function clickSturdily(
 }
 
 export async function tryClick(scope: Scope, selector: string): Promise<boolean> {
-  await waitForRest(pageOf(scope))
+  await waitUntilSettled(pageOf(scope))
   const target = first(scope, selector)
-  return (await target.count()) > 0 && clickSturdily(target)
+  return (await target.count()) > 0 && clickWithFallback(target)
 }
 
-/** Clicks the first of these elements that can be clicked and answers its selector. */
+/** Clicks the first element that can be clicked, and returns its selector. */
 export async function clickAnyOf(
   scope: Scope,
   selectors: readonly string[],

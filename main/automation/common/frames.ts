@@ -1,7 +1,7 @@
 import type { Frame, Locator, Page } from 'playwright-core'
 import { TIMEOUTS, until, within } from './until'
 
-/** Where an element is looked for. */
+/** Where to look for an element. */
 export type Scope = Page | Frame
 
 /** The element whose frame holds the portal's work screen. */
@@ -16,10 +16,10 @@ export async function mainFrame(page: Page, selector = MAIN_FRAME): Promise<Fram
   workFrames.set(page, frame)
   return frame
 }
-/** Found once; the portal may draw its screen anew at any time, and then it is looked for again. */
+/** Frames found earlier. The portal may redraw its screen at any time, which detaches them. */
 const workFrames = new WeakMap<Page, Frame>()
 
-/** Waits that look again and again must end when the user closes the window. */
+/** Ends repeated checks when the user has closed the window. */
 export function assertOpen(page: Page) {
   if (page.isClosed()) throw new Error('Target page has been closed')
 }
@@ -34,14 +34,17 @@ function findFrame(page: Page, matches: (frame: Frame) => boolean, timeout: numb
 export const frameByName = (page: Page, name: string, timeout = TIMEOUTS.POPUP) =>
   findFrame(page, (frame) => frame.name() === name, timeout)
 
-export interface Sight {
+export interface VisibleElement {
   frame: Frame
   selector: string
   locator: Locator
 }
 
-/** The first of these elements that can be seen right now in any frame; earlier selectors win. Plain CSS only. */
-export async function visibleAnywhere(frames: Frame[], selectors: readonly string[]): Promise<Sight | null> {
+/** The first element that is visible in any frame now. Earlier selectors take precedence. Plain CSS only. */
+export async function findVisible(
+  frames: Frame[],
+  selectors: readonly string[],
+): Promise<VisibleElement | null> {
   const looks = frames.map((frame) =>
     within(
       frame.evaluate(
@@ -67,11 +70,11 @@ export async function visibleAnywhere(frames: Frame[], selectors: readonly strin
   return null
 }
 
-/** False also when the frame has gone meanwhile. */
+/** False, too, if the frame is gone. */
 export const isShown = (frame: Frame, selector: string): Promise<boolean> =>
   within(frame.locator(selector).filter({ visible: true }).first().isVisible(), TIMEOUTS.SHORT, false)
 
-/** Whether the portal is working: a document is loading or the progress bar covers the page. */
+/** Whether a document is loading or the progress bar covers the page. */
 export async function isPageBusy(page: Page): Promise<boolean> {
   assertOpen(page)
   const probes = page.frames().map((frame) =>
@@ -94,7 +97,7 @@ export async function isPageBusy(page: Page): Promise<boolean> {
   return (await Promise.all(probes)).includes(true)
 }
 
-/** True once the portal was idle in two looks in a row. */
+/** True once two checks in a row find the portal idle. */
 export async function waitForIdle(page: Page, timeout = TIMEOUTS.MEDIUM): Promise<boolean> {
   let idle = 0
   const rested = await until(async () => {
@@ -104,7 +107,7 @@ export async function waitForIdle(page: Page, timeout = TIMEOUTS.MEDIUM): Promis
   return rested === true
 }
 
-/** One line for each frame with what can be pressed in it; for the log, when a screen is not as expected. */
+/** Lists the buttons and links of each frame, for the log after an unexpected screen. */
 export async function dumpFrameState(page: Page): Promise<string> {
   const lines = page.frames().map(async (frame) => {
     const buttons = await within(

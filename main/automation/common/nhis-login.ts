@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core'
 import { portalAddress } from '../automation-settings'
-import { activityOf, CALM } from './activity'
+import { activityOf, IDLE_MS } from './activity'
 import { armDialogHandler } from './browser'
+import { classifyMessage, UserFacingError } from './classify-message'
 import { errorForUser } from './errors'
-import { clickSturdily } from './fields'
+import { clickWithFallback } from './fields'
 import { createLogger } from './flow-log'
-import { assertOpen, visibleAnywhere, type Sight } from './frames'
-import { judgeAnswer, TellUser } from './portal-answers'
+import { assertOpen, findVisible, type VisibleElement } from './frames'
 import { keepSecret, messageOf } from './redact'
 import { until, within } from './until'
 
@@ -58,15 +58,15 @@ interface LoginRequest {
 }
 export type LoginRecord =
   | { success: true; alreadyLoggedIn?: true }
-  /** `error` is the engineer's text, `message` the user's. */
+  /** `error` is for the log, `message` for the user. */
   | { success: false; error: string; message?: string }
 
 const log = createLogger('공단로그인')
 
 /** Ends the login with a text for the user. */
-class LoginFailure extends TellUser {}
+class LoginFailure extends UserFacingError {}
 
-/** What a portal under maintenance says, or null. */
+/** Error text if the page is a maintenance notice, else null. */
 export function detectUnavailable(text: string): string | null {
   const word = MAINTENANCE_WORDS.find((one) => text.includes(one))
   return word ? `공단 사이트 점검/오류 안내가 감지되었습니다 (${word}). 잠시 후 다시 시도해주세요.` : null
@@ -74,11 +74,11 @@ export function detectUnavailable(text: string): string | null {
 
 export const isLoggedInUrl = (url: string) => url !== '' && !/login|cert|xwup/.test(url)
 
-/** Whether the portal wants a new sign-in. */
+/** Whether the portal requires a new sign-in. */
 export const isSignedOut = async (page: Page) =>
   !isLoggedInUrl(page.url()) || (await page.locator(LOGIN.LOGIN_BTN).first().isVisible())
 
-/** The firm that the portal greets in its head with "님", or an empty text where it greets nobody by name. */
+/** The company name in front of "님" in the portal's header, or an empty text. */
 export const greetedFirm = (page: Page): Promise<string> =>
   within(
     page.evaluate(() => {
@@ -93,13 +93,15 @@ export const greetedFirm = (page: Page): Promise<string> =>
     '',
   )
 
-/** The certificate that is called so, else the first whose name contains the given one. */
+/** The certificate with this name, else the first whose name contains it. */
 export function pickCertificateIndex(rows: { text: string; title: string }[], name: string): number {
   const exact = rows.findIndex((row) => row.text.trim() === name || row.title.trim() === name)
   return exact >= 0 ? exact : rows.findIndex((row) => row.text.includes(name) || row.title.includes(name))
 }
 
-/** Opens the portal's start page. A portal that goes there by itself at that moment, as after a session's end, may do so. */
+/**
+ * Opens the portal's start page. Tries again if the portal itself navigates meanwhile, as after the end of a session.
+ */
 async function openStartPage(page: Page) {
   for (let attempt = 1; ; attempt++)
     try {
@@ -150,7 +152,7 @@ export async function login(
   } catch (error) {
     const message = messageOf(error)
     log('error', `로그인 실패: ${message}`)
-    // A certificate window that stays open would be taken for the next one's.
+    // The next sign-in would mistake an open certificate window for its own.
     for (const window of page.context().pages())
       if (!windows.has(window)) await window.close().catch(() => {})
     return { success: false, error: message, message: errorForUser(error, fallback) }
@@ -169,7 +171,7 @@ const isBarHidden = (page: Page) =>
     false,
   )
 
-/** Whether the portal's own program runs and nothing covers it. */
+/** Whether the portal's scripts have started and the progress bar is hidden. */
 async function isPortalReady(page: Page): Promise<boolean> {
   assertOpen(page)
   const { text, started } = await within(
@@ -205,7 +207,7 @@ async function openCertificateWindow(page: Page) {
   }
   const corporate = page.locator(LOGIN.CORP_LOGIN).first()
   const slow = (why: string) => log('warn', `사업자 로그인 버튼을 다른 방법으로 누릅니다: ${why}`)
-  if (!(await clickSturdily(corporate, 10_000, slow)))
+  if (!(await clickWithFallback(corporate, 10_000, slow)))
     throw new LoginFailure('사업자 로그인 버튼을 누르지 못했습니다.')
 }
 
@@ -221,20 +223,20 @@ const findInWindows = (page: Page, selectors: string[], limit: number, certifica
   until(
     async () => {
       assertOpen(certificates)
-      return visibleAnywhere(framesOfAllWindows(page), selectors)
+      return findVisible(framesOfAllWindows(page), selectors)
     },
     limit,
     100,
   )
 
-async function findMedium(page: Page): Promise<Sight> {
+async function findMedium(page: Page): Promise<VisibleElement> {
   let medium = await findInWindows(page, [LOGIN.MEDIA_HDD], 15_000)
   if (!medium) {
-    log('warn', `인증서 창을 기다리는 중: ${await surveyCertificateWindow(page)}`)
+    log('warn', `인증서 창을 기다리는 중: ${await describeCertificateWindows(page)}`)
     medium = await findInWindows(page, [LOGIN.MEDIA_HDD], TIMEOUTS.PLUGIN - 15_000)
   }
   if (!medium) {
-    log('warn', `인증서 창 없음: ${await surveyCertificateWindow(page)}`)
+    log('warn', `인증서 창 없음: ${await describeCertificateWindows(page)}`)
     throw new LoginFailure(
       '인증서 선택 창이 뜨지 않았습니다. 보안 플러그인이 설치·실행 중인지 확인해 주세요.',
     )
@@ -242,8 +244,8 @@ async function findMedium(page: Page): Promise<Sight> {
   return medium
 }
 
-async function chooseCertificate(page: Page, medium: Sight, name: string) {
-  await clickSturdily(medium.locator)
+async function chooseCertificate(page: Page, medium: VisibleElement, name: string) {
+  await clickWithFallback(medium.locator)
   const window = medium.frame.page()
   const [usual, ...others] = LOGIN.CERT_CELLS
   const list =
@@ -268,12 +270,12 @@ async function chooseCertificate(page: Page, medium: Sight, name: string) {
     .catch(() => cell.evaluate((element) => (element as HTMLElement).click()))
 }
 
-async function enterPassword(page: Page, medium: Sight, password: string) {
+async function enterPassword(page: Page, medium: VisibleElement, password: string) {
   const window = medium.frame.page()
-  // The portal has password fields of its own: the one beside the certificates comes first.
-  const nearby = await visibleAnywhere(framesOfAllWindows(page), LOGIN.OK)
+  // The portal itself has password fields, too, so the frame with the certificates is searched first.
+  const nearby = await findVisible(framesOfAllWindows(page), LOGIN.OK)
   const field =
-    (nearby && (await until(() => visibleAnywhere([nearby.frame], LOGIN.PASSWORD), 1000))) ||
+    (nearby && (await until(() => findVisible([nearby.frame], LOGIN.PASSWORD), 1000))) ||
     (await findInWindows(page, LOGIN.PASSWORD, TIMEOUTS.CERT_LIST, window))
   if (!field) throw new LoginFailure('비밀번호 입력 필드를 찾을 수 없습니다.')
   await field.locator.click({ timeout: TIMEOUTS.STEP })
@@ -282,12 +284,12 @@ async function enterPassword(page: Page, medium: Sight, password: string) {
 
   const ok = await findInWindows(page, LOGIN.OK, 10_000, window)
   if (!ok) throw new LoginFailure('확인 버튼을 찾을 수 없습니다.')
-  await clickSturdily(ok.locator)
+  await clickWithFallback(ok.locator)
 }
 
 /**
- * Signed in means: the portal is back, at rest, without a login address, a login button or a certificate window. The
- * address alone says nothing, because the start page has the same one before and after. A refusal is not waited out.
+ * Waits until the portal is idle and shows no login URL, login button or certificate window. The URL alone is not
+ * enough: the start page has the same one before and after. A refusal ends the wait.
  */
 async function waitForSignIn(page: Page, dialogText: () => string) {
   const activity = activityOf(page)
@@ -295,11 +297,11 @@ async function waitForSignIn(page: Page, dialogText: () => string) {
   const signs = [LOGIN.LOGIN_BTN, LOGIN.CORP_LOGIN, ...LOGIN.OK]
   const outcome = await until(async () => {
     assertOpen(page)
-    const calm = Math.min(activity.calmFor, performance.now() - start)
-    if (calm < CALM) return null
-    if (calm > 2000 && judgeAnswer(dialogText(), 'enter') !== 'unclear') return 'refused'
+    const calm = Math.min(activity.idleFor, performance.now() - start)
+    if (calm < IDLE_MS) return null
+    if (calm > 2000 && classifyMessage(dialogText(), 'enter') !== 'unclear') return 'refused'
     const isBack = isLoggedInUrl(page.url()) && (await isPortalReady(page))
-    return isBack && !(await visibleAnywhere(framesOfAllWindows(page), signs)) && 'in'
+    return isBack && !(await findVisible(framesOfAllWindows(page), signs)) && 'in'
   }, TIMEOUTS.LOGIN_DONE)
   if (outcome === 'in') return
   const said = dialogText()
@@ -308,8 +310,8 @@ async function waitForSignIn(page: Page, dialogText: () => string) {
   )
 }
 
-/** Names the windows and the elements of the certificate window that exist, for the log. */
-async function surveyCertificateWindow(page: Page) {
+/** Lists all frames with their certificate elements, for the log. */
+async function describeCertificateWindows(page: Page) {
   const found = await Promise.all(
     framesOfAllWindows(page).map(async (frame) => {
       const ids = await within(

@@ -7,9 +7,10 @@ import { certificate, patient, runTask, startTestPortal } from '../testing/test-
 import { createNhisRunner, prewarmNhis } from './nhis-runner'
 import { leavePortal } from './portal-window'
 
-let around: Awaited<ReturnType<typeof startTestPortal>>
-/** Stands for a claim: tells whose session it runs in, and does whatever the test wants. */
+let setup: Awaited<ReturnType<typeof startTestPortal>>
+/** What the mock claim does on the page. */
 let during: (page: Page) => Promise<Partial<CrawlResult> | void>
+/** Claims that ran, with the company of their session. */
 const seen: string[] = []
 const flow = createNhisRunner({
   label: '시험청구',
@@ -20,18 +21,18 @@ const flow = createNhisRunner({
 })
 const run = (claimId: string, changes: Partial<CrawlTask> = {}, signal?: AbortSignal) =>
   runTask(flow, { type: 'diabetes-claim', claimId, client_info: patient, ...changes }, signal)
-const starts = () => around.portal.visits.filter(({ path }) => path === '/portal/index.do').length
+const starts = () => setup.portal.visits.filter(({ path }) => path === '/portal/index.do').length
 
-beforeAll(async () => void (around = await startTestPortal()))
-afterAll(() => around.close())
+beforeAll(async () => void (setup = await startTestPortal()))
+afterAll(() => setup.close())
 beforeEach(() => {
   during = async () => {}
-  seen.length = around.portal.signIns.length = 0
-  around.portal.trouble = {}
+  seen.length = setup.portal.signIns.length = 0
+  setup.portal.trouble = {}
 })
 
 test('every claim runs in the session of its own company', async () => {
-  const { portal } = around
+  const { portal } = setup
   portal.certificateWindow = 'frame'
   await run('a')
   await run('b')
@@ -41,7 +42,7 @@ test('every claim runs in the session of its own company', async () => {
     success: false,
     error: '인증서 이름 또는 비밀번호가 없습니다.',
   })
-  // Staff have signed in as another firm by hand, in the same window.
+  // The user has signed in by hand for another company, in the same window.
   portal.signInByHand('한빛메디케어(구)')
   await run('e', { certificateName: '새롬의료기' })
   // The user has signed out of the program.
@@ -59,17 +60,17 @@ test.each([
     { client_info: { ...patient, resident_num2: '1******' } },
     /번호가 완전하지 않아/,
   ],
-  ['an attachment that is gone', { files: ['/nowhere/처방전.pdf'] }, /: 처방전.pdf \(파일이 없습니다\)$/],
-])('%s ends the claim before any window opens', async (_, changes, reason) => {
+  ['a missing attachment', { files: ['/nowhere/처방전.pdf'] }, /: 처방전.pdf \(파일이 없습니다\)$/],
+])('%s: the claim fails before a window opens', async (_, changes, reason) => {
   const result = await run('a', { ...changes, certificateName: '없는회사' })
   expect(result).toMatchObject({ outcome: 'not-sent', error: expect.stringMatching(reason) })
 })
 
 test.each([
-  ['a portal that never answers', 'silent'],
-  ['a page that is frozen', 'frozen'],
-] as const)('%s holds up neither a stop nor the next claim', async (_, trouble) => {
-  const { portal } = around
+  ['a portal that never responds', 'silent'],
+  ['a frozen page', 'frozen'],
+] as const)('%s delays neither a stop nor the next claim', async (_, trouble) => {
+  const { portal } = setup
   const stopIn = async (action: string) => {
     portal.trouble = { [action]: trouble }
     const stop = new AbortController()
@@ -90,7 +91,7 @@ test.each([
   expect(await run('next')).toMatchObject({ outcome: 'done' })
 })
 
-test('a page that froze is replaced, and a form that waits beside it stays', async () => {
+test('a frozen page is replaced, and an unsaved form next to it stays open', async () => {
   let form!: Page
   during = async (page) => ((form = page), { notice: '저장해 주세요.' })
   await run('form')
@@ -106,7 +107,7 @@ test('a page that froze is replaced, and a form that waits beside it stays', asy
   await form.close()
 })
 
-test('claims wait for each other, and a stop ends its own claim only', async () => {
+test('claims run one after the other, and a stop ends only its own claim', async () => {
   let running = 0
   let most = 0
   const stopFirst = new AbortController()
@@ -130,7 +131,7 @@ test('claims wait for each other, and a stop ends its own claim only', async () 
   expect(seen.map((line) => line.split(':')[0])).toEqual(['first', 'third'])
 })
 
-test('a sign-in ahead of time spares the claim the start page, and does not disturb a running one', async () => {
+test('after an early sign-in a claim skips the start page; a running claim is not disturbed', async () => {
   const request = { type: 'diabetes-claim', ...certificate }
   const { signal } = new AbortController()
   during = async () => {
@@ -155,28 +156,28 @@ test.each([
   ],
   [
     'maintenance',
-    () => void (around.portal.maintenance = '시스템 점검 안내'),
+    () => void (setup.portal.maintenance = '시스템 점검 안내'),
     {},
     /점검\/오류 안내가 감지되었습니다/,
   ],
   [
     'a start page that fails',
-    () => void (around.portal.trouble = { index: 'broken' }),
+    () => void (setup.portal.trouble = { index: 'broken' }),
     {},
     /^공단 첫 화면이 열리지 않습니다 \(오류 500\)/,
   ],
-])('%s is told, and the next claim works at once', async (_, prepare, changes, reason) => {
-  // After a failed claim the next one looks at the portal anew.
+])('%s is reported, and the next claim works', async (_, prepare, changes, reason) => {
+  // After a failed claim the next one opens the start page again.
   during = async () => ({ success: false })
   await run('before')
   during = async () => {}
   seen.length = 0
-  around.portal.expireSessions()
+  setup.portal.expireSessions()
   prepare()
   const result = await run('a', changes)
   expect(result).toMatchObject({ success: false, claimSuccess: false, step: '공단 로그인' })
   expect(result.error).toMatch(reason)
-  Object.assign(around.portal, { maintenance: '', trouble: {} })
+  Object.assign(setup.portal, { maintenance: '', trouble: {} })
   expect(await run('b')).toMatchObject({ success: true })
   expect(seen).toEqual(['b: 한빛메디케어 님'])
 })
@@ -199,19 +200,19 @@ test('only the insurer reaches programs on this computer', async () => {
   expect(states).toEqual(['granted', 'prompt'])
 })
 
-test('a window that the user closes ends the claim, and no secret reaches the log', async () => {
+test('closing the window ends the claim, and no secret reaches the log', async () => {
   let window!: BrowserContext
   during = async (page) => void (window = page.context())
   await run('before')
-  around.portal.expireSessions()
-  around.portal.trouble = { certificates: 'silent' }
-  const { visits } = around.portal
+  setup.portal.expireSessions()
+  setup.portal.trouble = { certificates: 'silent' }
+  const { visits } = setup.portal
   visits.length = 0
   const signingIn = run('a')
   await vi.waitUntil(() => visits.some(({ path }) => path.endsWith('/certificates')), { timeout: 20_000 })
   await window.pages().at(-1)!.close()
   expect(await signingIn).toMatchObject({ outcome: 'not-sent', isBrowserClosed: true })
-  around.portal.trouble = {}
+  setup.portal.trouble = {}
 
   during = async (page) => {
     await page.context().close()
@@ -224,7 +225,7 @@ test('a window that the user closes ends the claim, and no secret reaches the lo
   })
   during = async (page) => void (await page.locator('#x').fill('wrong-password', { timeout: 50 }))
   expect(await run('b')).toMatchObject({ success: false })
-  const log = readFileSync(join(around.folder, 'logs/main.log'), 'utf8')
+  const log = readFileSync(join(setup.folder, 'logs/main.log'), 'utf8')
   expect(log).toContain('처리 오류')
   expect(log).not.toMatch(/wrong-password|demo-only/)
 })

@@ -5,22 +5,28 @@ import { askUser } from '../../ask-user'
 import type { Flow, FlowRun } from '../flows'
 import { unreadableFiles } from './attachments'
 import { armDialogHandler } from './browser'
+import { isDuplicate, wouldLoseWork } from './classify-message'
 import { errorForUser, isClosedBrowser } from './errors'
 import { createLogger } from './flow-log'
 import type { LoginRecord } from './nhis-login'
-import { isDuplicate, wouldLoseWork } from './portal-answers'
-import { leaveForm, leaveOnStartPage, signIn, signInAhead, stopPortal, wouldLoseForms } from './portal-window'
+import {
+  keepFormOpen,
+  returnToStartPage,
+  signIn,
+  signInAhead,
+  stopPortal,
+  wouldLoseForms,
+} from './portal-window'
 import { keepSecret, messageOf } from './redact'
 import { certificateOf, patientProblem, residentParts } from './task-fields'
-import { timing } from './timing'
+import { logDuration } from './timing'
 
 const STOPPED = '사용자가 청구를 중지했습니다.'
 const LOGIN_STEP = '공단 로그인'
 const NO_CERTIFICATE = '인증서 이름 또는 비밀번호가 없습니다.'
 
 /**
- * A claim on the signed-in portal page. Never throws for what the portal does. With a `notice` its form stays open, for
- * the user to finish.
+ * Runs a claim on the signed-in portal page. If the result has a `notice`, the form stays open for the user to finish.
  */
 type ClaimFlow = (page: Page, task: CrawlTask, run: FlowRun) => Promise<CrawlResult>
 
@@ -28,17 +34,17 @@ interface RunnerOptions {
   /** Names the flow in logs and messages. */
   label: string
   loadRunner: () => Promise<ClaimFlow>
-  /** Why this claim cannot be made at all, told before any window opens; an empty text when it can. */
+  /** Checks the task before any window opens. Returns an error text, or an empty text. */
   problem?: (task: CrawlTask) => string
 }
 
 type LoginFailed = Extract<LoginRecord, { success: false }>
 
 /** Claims and early sign-ins, one after the other. */
-let line: Promise<unknown> = Promise.resolve()
-let inLine = 0
+let queue: Promise<unknown> = Promise.resolve()
+let queueLength = 0
 let prewarming: Promise<LoginRecord> | null = null
-/** The portal goes back to its start page while the result is already on its way. */
+/** Resolves when the portal is back on its start page. The result of a claim does not wait for this. */
 let returning: Promise<unknown> = Promise.resolve()
 
 const cancelled = (): CrawlResult => ({
@@ -60,25 +66,25 @@ const failed = (message: string, details: Partial<CrawlResult> = {}): CrawlResul
 const closedByUser = (page: Page | undefined, error = '') =>
   page?.isClosed() || isClosedBrowser(error) ? { isBrowserClosed: true } : {}
 
-/** How long work whose window has gone may take to say how far it got. */
-const LAST_WORD = 300
+/** After its window was closed, a claim has this time to return its own result. */
+const GRACE_MS = 300
 
 /**
- * Waits for its turn in the shared window. Whoever is stopped while waiting leaves at once; whoever is stopped in his
- * turn takes the window along and ends with it, whatever he is waiting for.
+ * Runs work in the shared window, one after the other. A stop ends waiting work at once. For work in progress it closes
+ * the window, which ends the work even if it hangs.
  */
-function inTurn<T>(signal: AbortSignal, work: () => Promise<T>, stopped: () => T): Promise<T> {
-  inLine++
+function runInTurn<T>(signal: AbortSignal, work: () => Promise<T>, stopped: () => T): Promise<T> {
+  queueLength++
   let started = false
   let windowGone: Promise<unknown> | undefined
-  const turn = line.then(async () => {
+  const turn = queue.then(async () => {
     await returning
     if (signal.aborted) return stopped()
     started = true
     const end = new Promise<T>((resolve) => {
       const onAbort = () => {
         windowGone = stopPortal()
-        void windowGone.then(() => pause(LAST_WORD)).then(() => resolve(stopped()))
+        void windowGone.then(() => pause(GRACE_MS)).then(() => resolve(stopped()))
       }
       signal.addEventListener('abort', onAbort, { once: true })
     })
@@ -88,29 +94,31 @@ function inTurn<T>(signal: AbortSignal, work: () => Promise<T>, stopped: () => T
       await windowGone
     }
   })
-  line = turn.catch(() => {}).finally(() => inLine--)
+  queue = turn.catch(() => {}).finally(() => queueLength--)
   return new Promise((resolve, reject) => {
     signal.addEventListener('abort', () => started || resolve(stopped()), { once: true })
     turn.then(resolve, reject)
   })
 }
 
-/** Ends work on a page that the user closes, whatever it is waiting for. */
+/** Rejects when the user closes the page, even if the work hangs. */
 async function whileOpen<T>(page: Page, work: Promise<T>): Promise<T> {
   const closed = new Promise<never>((_, reject) =>
-    page.once('close', () => setTimeout(reject, LAST_WORD, new Error('Target page has been closed'))),
+    page.once('close', () => setTimeout(reject, GRACE_MS, new Error('Target page has been closed'))),
   )
   return Promise.race([work, closed])
 }
 
-/** Signs in while the user is still preparing a claim. A claim that runs or waits signs in by itself. */
+/**
+ * Signs in while the user prepares a claim. Skipped if claims are running or waiting, because they sign in themselves.
+ */
 export async function prewarmNhis(request: PrewarmRequest, { signal }: { signal: AbortSignal }) {
   if (prewarming) return prewarming
   const { name, password } = certificateOf(request)
   if (!name || !password) return { success: false as const, error: NO_CERTIFICATE }
-  if (inLine || wouldLoseForms(name)) return { success: false as const, skipped: true as const }
+  if (queueLength || wouldLoseForms(name)) return { success: false as const, skipped: true as const }
   const failure = (error: string): LoginRecord => ({ success: false, error })
-  prewarming = inTurn(
+  prewarming = runInTurn(
     signal,
     () =>
       signInAhead(name, password, signal).catch((error) =>
@@ -123,7 +131,7 @@ export async function prewarmNhis(request: PrewarmRequest, { signal }: { signal:
   return prewarming
 }
 
-async function mayCloseForms(signal: AbortSignal) {
+async function confirmClosingForms(signal: AbortSignal) {
   const { response } = await askUser(
     {
       type: 'question',
@@ -139,7 +147,7 @@ async function mayCloseForms(signal: AbortSignal) {
   return response === 0
 }
 
-/** Makes the engine of one kind of claim: it signs in, hands the portal page to the flow and reports the outcome. */
+/** Creates the flow for one kind of claim: it signs in, runs the claim on the portal page and reports the outcome. */
 export function createNhisRunner({
   label,
   loadRunner,
@@ -154,7 +162,7 @@ export function createNhisRunner({
     let page: Page | undefined
     let dialogs: ReturnType<typeof armDialogHandler> | undefined
     try {
-      if (wouldLoseForms(name) && !(await mayCloseForms(signal))) return cancelled()
+      if (wouldLoseForms(name) && !(await confirmClosingForms(signal))) return cancelled()
       const signedIn = await signIn(name, password, signal)
       page = signedIn.page
       if (signal.aborted) return cancelled()
@@ -166,14 +174,14 @@ export function createNhisRunner({
         onDialog: (text) => log('warn', `공단 알림창: ${text}`),
       })
       const result = await whileOpen(page, flow(page, task, run))
-      // What the insurer has answered holds, also when the stop came a moment too late.
+      // The insurer's response counts, even if the user pressed stop meanwhile.
       const isAnswered = result.success || result.outcome === 'refused'
       if (signal.aborted && !isAnswered) return cancelled()
-      timing(`${label}${result.success ? '' : ` — 실패 ${result.step ?? ''}`}`, start)
-      if (result.notice) await leaveForm(page)
+      logDuration(`${label}${result.success ? '' : ` — 실패 ${result.step ?? ''}`}`, start)
+      if (result.notice) await keepFormOpen(page)
       else if (!result.success) return { ...result, ...closedByUser(page, result.error) }
       else {
-        returning = leaveOnStartPage(page).finally(dialogs.dispose)
+        returning = returnToStartPage(page).finally(dialogs.dispose)
         dialogs = undefined
       }
       return result
@@ -183,7 +191,7 @@ export function createNhisRunner({
       const message = errorForUser(error, `${label} 처리 중 오류가 발생했습니다.`)
       return failed(message, closedByUser(page, messageOf(error)))
     } finally {
-      // From now on the portal's questions are the user's again.
+      // From now on the user answers the portal's dialogs.
       dialogs?.dispose()
     }
   }
@@ -198,11 +206,11 @@ export function createNhisRunner({
       const { name, password } = certificateOf(task)
       keepSecret(password, task.client_info && residentParts(task.client_info).back)
       log('info', `========== ${label} ==========`)
-      // Before the browser is touched: a task without certificate must not run in another company's session.
+      // A task without certificate must not run in another company's session.
       if (!name || !password) return failed(NO_CERTIFICATE, { step: LOGIN_STEP })
       const why = problem(task) || (await unreadableFiles(task.files))
       if (why) return failed(why)
-      const result = await inTurn(run.signal, () => claim(task, run), cancelled)
+      const result = await runInTurn(run.signal, () => claim(task, run), cancelled)
       if (result.cancelled) log('info', '사용자가 중지했습니다.')
       return result
     },

@@ -1,12 +1,12 @@
 /** Everything that the flows use on the insurer's pages. */
 export { TIMEOUTS } from './until'
-export { mainFrame, visibleAnywhere, isShown, waitForIdle, dumpFrameState } from './frames'
+export { mainFrame, findVisible, isShown, waitForIdle, dumpFrameState } from './frames'
 export {
-  assertThere,
+  assertExists,
   press,
   click,
   fill,
-  typeTab,
+  fillAndLeave,
   fillIfChanged,
   selectByText,
   checkRadio,
@@ -14,7 +14,7 @@ export {
   tryClick,
   clickAnyOf,
 } from './fields'
-export { dismissAlertPopups, openPopup, popupFrame, putAside, readAlertText } from './popups'
+export { dismissAlertPopups, findOpenPopup, hidePopup, readAlertText, waitForPopup } from './popups'
 export { attachFilesViaPopup } from './attachments'
 export { createLogger, type FlowLog } from './flow-log'
 export { messageOf } from './redact'

@@ -1,32 +1,31 @@
 import type { Frame, Page } from 'playwright-core'
-import { activityOf, CALM, ifItComes } from './activity'
-import { clickSturdily } from './fields'
+import { activityOf, IDLE_MS, waitForOptional } from './activity'
+import { clickWithFallback } from './fields'
 import { isShown, waitForIdle } from './frames'
 import { TIMEOUTS, until, within } from './until'
 
 interface PopupOptions {
-  /** How long to look for the button at most. */
+  /** Maximum time to wait for the button. */
   appear?: number
-  /** How long the pop-up may take to come to rest before it is clicked. */
+  /** Maximum time to wait for the message's text. */
   settle?: number
-  /** Time limit of each way to click. */
-  perFrame?: number
-  /** Stop looking once the portal had nothing to do for so long; 0 looks on until `appear`. */
+  clickTimeout?: number
+  /** After this idle time no pop-up is expected. 0 waits the full `appear` time. */
   quiet?: number
 }
-const STANDARD = { appear: TIMEOUTS.POPUP, settle: 300, perFrame: 3000, quiet: 1500 }
+const DEFAULTS = { appear: TIMEOUTS.POPUP, settle: 300, clickTimeout: 3000, quiet: 1500 }
 
 export interface Popup {
   selector: string
-  /** What the portal says beside the button. */
+  /** The portal's message, without button names. */
   text: string
   click(): Promise<boolean>
   /** Answers a question with "아니오". */
   decline(): Promise<boolean>
 }
 
-/** In the page: the first button that can be seen, with the words around it that are not names of buttons. */
-function messageWith(selectors: string[]) {
+/** Runs in the page. Finds the first visible button and the message around it. */
+function findMessage(selectors: string[]) {
   const visible = (one: Element) =>
     one.checkVisibility({ visibilityProperty: true }) && one.getClientRects().length > 0
   for (const selector of document.readyState === 'complete' ? selectors : []) {
@@ -53,9 +52,9 @@ interface Message {
   text: string
 }
 
-async function messageNow(page: Page, selectors: string[]): Promise<Message | null> {
+async function currentMessage(page: Page, selectors: string[]): Promise<Message | null> {
   const looks = page.frames().map(async (frame) => {
-    const found = await within(frame.evaluate(messageWith, selectors), TIMEOUTS.SHORT, null)
+    const found = await within(frame.evaluate(findMessage, selectors), TIMEOUTS.SHORT, null)
     return found && { frame, ...found }
   })
   const messages = (await Promise.all(looks)).filter((one) => one !== null)
@@ -66,25 +65,30 @@ async function messageNow(page: Page, selectors: string[]): Promise<Message | nu
 export async function findPopup(
   page: Page,
   selectors: string | string[],
-  { appear, settle, perFrame, quiet }: Required<PopupOptions>,
+  { appear, settle, clickTimeout, quiet }: Required<PopupOptions>,
 ): Promise<Popup | null> {
   const wanted = [selectors].flat()
-  const look = () => messageNow(page, wanted)
-  let message = await ifItComes(page, look, { limit: appear, quiet })
+  const look = () => currentMessage(page, wanted)
+  let message = await waitForOptional(page, look, { limit: appear, quiet })
   if (!message) return null
-  // A message may be drawn before its words.
+  // The button may appear before the text.
   if (!message.text) message = (await until(async () => (await look())?.text && look(), settle)) || message
   const { frame, selector, text } = message
-  const press = (button: string) => () => pressMessage(page, frame, button, perFrame)
+  const press = (button: string) => () => pressMessageButton(page, frame, button, clickTimeout)
   return { selector, text, click: press(selector), decline: press('#btn_No') }
 }
 
 /**
- * Presses the button through the page, because a message is a frame of its own that has only just opened. Only if the
- * portal does nothing at all about it, the button is clicked once more like a user would.
+ * Presses the button by script, because the message's frame has only just opened. If the portal does not react at all,
+ * it clicks the button once more like a user.
  */
-async function pressMessage(page: Page, frame: Frame, selector: string, timeout: number): Promise<boolean> {
-  const before = activityOf(page).asked
+async function pressMessageButton(
+  page: Page,
+  frame: Frame,
+  selector: string,
+  timeout: number,
+): Promise<boolean> {
+  const before = activityOf(page).requestCount
   const pressed = await within(
     frame.evaluate((css) => {
       const seen = [...document.querySelectorAll<HTMLElement>(css)].find(
@@ -97,26 +101,26 @@ async function pressMessage(page: Page, frame: Frame, selector: string, timeout:
     true,
   )
   const isGone = async () => frame.isDetached() || !(await isShown(frame, selector))
-  if (pressed && (await ifItComes(page, isGone, { quiet: 1000 }))) return true
-  // A second press would ask the server for the same thing again.
-  if ((pressed && activityOf(page).asked > before) || (await isGone())) return true
-  return clickSturdily(frame.locator(selector).filter({ visible: true }).first(), timeout)
+  if (pressed && (await waitForOptional(page, isGone, { quiet: 1000 }))) return true
+  // A second press would repeat the request.
+  if ((pressed && activityOf(page).requestCount > before) || (await isGone())) return true
+  return clickWithFallback(frame.locator(selector).filter({ visible: true }).first(), timeout)
 }
 
-/** Clicks the button of a message and answers what the message said; null when none came or it could not be clicked. */
+/** Clicks the button of a message. Null if no message came or the click failed. */
 export async function clickPopupButton(page: Page, selectors: string | string[], options: PopupOptions = {}) {
-  const popup = await findPopup(page, selectors, { ...STANDARD, ...options })
+  const popup = await findPopup(page, selectors, { ...DEFAULTS, ...options })
   return popup && (await popup.click()) ? popup : null
 }
 
 /** The button "확인" of the portal's messages, in both its forms. */
 export const ALERT_BUTTONS = ['#btn_Confirm', '#wq_uuid_14']
 
-/** Clicks waiting messages away, one after the other; answers how many there were. */
+/** Closes up to `max` messages and returns their number. */
 export async function dismissAlertPopups(
   page: Page,
   selectors: string | string[] = ALERT_BUTTONS,
-  { max = 5, appear = 4000, quiet = CALM }: { max?: number; appear?: number; quiet?: number } = {},
+  { max = 5, appear = 4000, quiet = IDLE_MS }: { max?: number; appear?: number; quiet?: number } = {},
 ): Promise<number> {
   let count = 0
   while (count < max) {
@@ -128,23 +132,20 @@ export async function dismissAlertPopups(
   return count
 }
 
-/** What an open alert of the portal says right now, or the empty text. */
-export const readAlertText = async (page: Page) => (await messageNow(page, ['#btn_Confirm']))?.text ?? ''
+/** Text of the portal's open alert, or an empty text. */
+export const readAlertText = async (page: Page) => (await currentMessage(page, ['#btn_Confirm']))?.text ?? ''
 
-/** The frame of a pop-up that the portal may or may not open, found by a part of its address. */
-export const popupFrame = (page: Page, urlPart: string, limit = TIMEOUTS.PAGE): Promise<Frame | null> =>
-  ifItComes(page, async () => openPopup(page, urlPart), { limit })
+/** Waits for a pop-up that the portal may open. `urlPart` is a part of its URL. */
+export const waitForPopup = (page: Page, urlPart: string, limit = TIMEOUTS.PAGE): Promise<Frame | null> =>
+  waitForOptional(page, async () => findOpenPopup(page, urlPart), { limit })
 
 const hidden = new WeakSet<Frame>()
-/** The frame of a pop-up that is open now. */
-export const openPopup = (page: Page, urlPart: string) =>
+export const findOpenPopup = (page: Page, urlPart: string) =>
   page.frames().find((frame) => frame.url().includes(urlPart) && !hidden.has(frame))
 
-/**
- * Hides a pop-up that was left open, because nothing below it can be clicked. The answered function shows it again.
- */
-export async function putAside(page: Page, urlPart: string): Promise<() => Promise<void>> {
-  const frame = openPopup(page, urlPart)
+/** Hides an open pop-up, because it blocks the screen below it. The returned function shows it again. */
+export async function hidePopup(page: Page, urlPart: string): Promise<() => Promise<void>> {
+  const frame = findOpenPopup(page, urlPart)
   const element = frame && (await within(frame.frameElement(), TIMEOUTS.SHORT, null))
   if (frame) hidden.add(frame)
   const show = async (display: string) => {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { uploadLimit } from './attachments'
+import { classifyMessage, isDuplicate } from './classify-message'
 import { ClaimProcessError, friendlyError } from './errors'
 import { pickOptionIndex } from './fields'
 import { detectUnavailable, isLoggedInUrl, pickCertificateIndex } from './nhis-login'
-import { isDuplicate, judgeAnswer } from './portal-answers'
 import { keepSecret, redact } from './redact'
-import { agrees, firstGiven, formatDate, residentParts, toYmd } from './task-fields'
+import { firstGiven, formatDate, matchesMasked, residentParts, toYmd } from './task-fields'
 
 test.each([
   ['save', '저장되었습니다.', 'confirmed'],
@@ -44,8 +44,8 @@ test.each([
   ['enter', '이미 접수된 청구입니다.', 'refused'],
   ['enter', '구입일 기준으로 지급일수를 확인해 주세요.', 'unclear'],
   ['enter', '해당 문서번호가 없습니다.', 'refused'],
-] as const)('asked to %s, the portal says "%s": %s', (asked, text, answer) =>
-  expect(judgeAnswer(text, asked)).toBe(answer),
+] as const)('response to "%s": "%s" is %s', (asked, text, answer) =>
+  expect(classifyMessage(text, asked)).toBe(answer),
 )
 
 test.each([
@@ -58,7 +58,7 @@ test.each([
   ['이미 저장된 청구서가 있습니다. 불러오시겠습니까?', false],
   ['중복된 청구가 없습니다. 전송하시겠습니까?', false],
   ['작성하신 청구를 공단으로 전송하시겠습니까?', false],
-])('"%s" tells of a duplicate: %s', (text, answer) => expect(isDuplicate(text)).toBe(answer))
+])('"%s" reports a duplicate: %s', (text, answer) => expect(isDuplicate(text)).toBe(answer))
 
 test.each([
   ['02', 2],
@@ -70,7 +70,7 @@ test.each([
   expect(pickOptionIndex(['[선택]', '01 가정용', ' 02 미용 ', ''], wanted)).toBe(index),
 )
 
-test('the exact certificate wins over an earlier one whose name contains it', () => {
+test('an exact certificate name takes precedence over a partial match', () => {
   const rows = ['한빛(구)', '한빛', '새롬'].map((text) => ({ text, title: '' }))
   expect([
     pickCertificateIndex(rows, '한빛'),
@@ -85,9 +85,9 @@ test.each([
   ['page.goto: net::ERR_CONNECTION_REFUSED', /연결하지 못했습니다/],
   ['page.goto: net::ERR_HTTP_RESPONSE_CODE_FAILURE at https://p/', /오류로 답했습니다/],
   ['무엇인가', /^기본$/],
-])('%s', (text, shown) => expect(friendlyError(text, '기본')).toMatch(shown))
+])('text for the user: %s', (text, shown) => expect(friendlyError(text, '기본')).toMatch(shown))
 
-test('an error text shows neither typed values nor resident numbers, but what was waited for', () => {
+test('an error text contains the awaited element, but no typed values or resident numbers', () => {
   keepSecret('pa$$word', '')
   const raw = `locator.fill: Timeout 50ms exceeded.
 Call log:
@@ -112,7 +112,7 @@ test.each([
   ['1899-01-01', '', ''],
   ['2024-3-5', '', ''],
   [null, '', ''],
-])('the date %s', (value, ymd, shown) => expect([toYmd(value), formatDate(value)]).toEqual([ymd, shown]))
+])('date %s', (value, ymd, shown) => expect([toYmd(value), formatDate(value)]).toEqual([ymd, shown]))
 
 test.each([
   ['홍*동', '홍길동', true],
@@ -121,13 +121,13 @@ test.each([
   ['NGUYEN ****-LEE', "Nguyen O'Hoa-Lee", true],
   ['', '홍길동', false],
 ])('the portal shows "%s" for "%s": %s', (shown, wanted, answer) =>
-  expect(agrees(shown, wanted)).toBe(answer),
+  expect(matchesMasked(shown, wanted)).toBe(answer),
 )
 
-test('many documents get more time to be saved, but not for ever', () =>
+test('more documents get more time to be saved, up to a limit', () =>
   expect([1, 3, 12].map(uploadLimit)).toEqual([90_000, 150_000, 300_000]))
 
-test('task fields and addresses', () => {
+test('task fields are normalised; sign-in URLs and maintenance notices are recognised', () => {
   expect(residentParts({ name: '', resident_num1: '900101', resident_num2: '-1234567' })).toEqual({
     front: '900101',
     back: '1234567',

@@ -1,30 +1,30 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { mergedDisableFeatures, openProfileWindow } from './browser'
 import { settings } from '../../settings'
+import { UserFacingError } from './classify-message'
 import { createLogger } from './flow-log'
 import { greetedFirm, login, returnToPortal, type LoginRecord } from './nhis-login'
-import { TellUser } from './portal-answers'
 import { messageOf } from './redact'
 import { createSessionStore } from './session'
-import { timing } from './timing'
+import { logDuration } from './timing'
 import { within } from './until'
 
 const NHIS_NAMESPACE = 'nhis-pw'
 const SITE_ID = 'nhis'
-/** Under this name lies the company that the program signed in last, and how the portal greets it. */
+/** Stores the last company that the program signed in, and the name that the portal shows for it. */
 const FIRM_ID = 'nhis-firm'
-const START_PAGE_LASTS = 120_000
+const START_PAGE_VALID_MS = 120_000
 
 const store = createSessionStore(NHIS_NAMESPACE)
 const log = createLogger('공단')
 
 /** The one window in which all claims run, and the company that signed in there. */
 let portal: { context: BrowserContext; account: string } | null = null
-/** The page that shows the portal's start page as the program left it, and since when. */
+/** The page that the program left on the portal's start page, and since when. */
 let startPage: { page: Page; since: number } | null = null
-/** Pages with a filled form that the user has still to save. */
-const waitingForms = new WeakSet<Page>()
-/** Settles when the profile is free: not before a window that is opening is up, or gone again after a stop. */
+/** Pages with a filled form that the user has not saved yet. */
+const unsavedForms = new WeakSet<Page>()
+/** Resolves when no window is opening or closing: two windows can't share the profile. */
 let closing: Promise<unknown> = Promise.resolve()
 
 function closePortal() {
@@ -34,18 +34,18 @@ function closePortal() {
   return closing
 }
 
-const openForms = () => portal?.context.pages().filter((page) => waitingForms.has(page)) ?? []
+const openForms = () => portal?.context.pages().filter((page) => unsavedForms.has(page)) ?? []
 
-/** Ends the running claim with its window; forms that wait for the user stay open. */
+/** Stops the running claim by closing its page. Forms that wait for the user stay open. */
 export async function stopPortal() {
   if (!openForms().length) return closePortal()
-  const pages = portal?.context.pages().filter((page) => !waitingForms.has(page)) ?? []
+  const pages = portal?.context.pages().filter((page) => !unsavedForms.has(page)) ?? []
   await Promise.all(pages.map((page) => page.close().catch(() => {})))
 }
 
 /**
- * The user has signed out of the program: nobody else goes on in the company's name. Forms that wait to be saved stay, and
- * the next company's sign-in ends their session.
+ * Ends the portal session when the user signs out of the program. Unsaved forms keep it open until another company
+ * signs in.
  */
 export async function leavePortal() {
   if (openForms().length) return
@@ -56,17 +56,17 @@ export async function leavePortal() {
 /** Whether signing in for this company would close a form that the user has not saved yet. */
 export const wouldLoseForms = (account: string) => openForms().length > 0 && portal?.account !== account
 
-/** The form stays as it is until the user leaves it himself; later claims open beside it. */
-export async function leaveForm(page: Page) {
-  waitingForms.add(page)
-  page.once('domcontentloaded', () => waitingForms.delete(page))
+/** Leaves a filled form to the user. Later claims open in another tab. */
+export async function keepFormOpen(page: Page) {
+  unsavedForms.add(page)
+  page.once('domcontentloaded', () => unsavedForms.delete(page))
   await page.bringToFront().catch(() => {})
 }
 
-/** Brings the page back to where the next claim begins. */
-export async function leaveOnStartPage(page: Page) {
+/** The next claim begins there. */
+export async function returnToStartPage(page: Page) {
   if (await returnToPortal(page)) startPage = { page, since: performance.now() }
-  else timing('공단 메인 화면 복귀 실패')
+  else logDuration('공단 메인 화면 복귀 실패')
 }
 
 const RESPONDS_WITHIN_MS = 5000
@@ -99,7 +99,7 @@ async function openPortal(signal: AbortSignal): Promise<Page> {
     context.once('close', () => {
       if (portal?.context === context) portal = startPage = null
     })
-    // In any of its pages the user may have signed in as somebody else.
+    // The user may sign in with another certificate on any page.
     const watch = (page: Page) =>
       void page.on('framenavigated', (frame) => {
         if (frame === page.mainFrame()) startPage = null
@@ -111,19 +111,19 @@ async function openPortal(signal: AbortSignal): Promise<Page> {
       await context
         .grantPermissions(['local-network-access'], { origin: new URL(site).origin })
         .catch((error) => log('warn', `로컬 네트워크 권한 설정 불가: ${messageOf(error)}`))
-    timing('브라우저 시작', start)
+    logDuration('브라우저 시작', start)
     signal.throwIfAborted()
     return context.pages()[0] ?? (await context.newPage())
   }
   const { context } = portal
-  const page = context.pages().find((one) => !waitingForms.has(one))
+  const page = context.pages().find((one) => !unsavedForms.has(one))
   if (page && (await isResponding(page))) return page
   const next = await within(context.newPage(), RESPONDS_WITHIN_MS, null)
-  // The last page would take the window along.
+  // Closing the last page would close the window.
   if (next) await (page && within(page.close(), RESPONDS_WITHIN_MS, null))
   if (next && (await isResponding(next))) return next
   if (openForms().length)
-    throw new TellUser(
+    throw new UserFacingError(
       '공단 창이 응답하지 않습니다. 열려 있는 청구 화면을 저장하고 공단 창을 닫은 뒤 다시 시도해 주세요.',
     )
   log('warn', '공단 창이 응답하지 않아 새로 엽니다.')
@@ -134,22 +134,23 @@ async function openPortal(signal: AbortSignal): Promise<Page> {
 interface SignIn {
   page: Page
   record: LoginRecord
-  /** The firm in whose name the portal speaks now, where it shows one. */
+  /** Company name that the portal shows, or an empty text. */
   firm: string
 }
 
-/** Signs in for a company. A session that is still open counts only if the program opened it, for that company. */
+/** Signs in for a company. Uses an open session only if the program opened it for that company. */
 export async function signIn(name: string, password: string, signal: AbortSignal): Promise<SignIn> {
   await store.invalidateSessionIfAccountChanged(SITE_ID, name, closePortal)
   const attempt = async (): Promise<SignIn> => {
     const page = await openPortal(signal)
-    const alreadyOnPortal = startPage?.page === page && performance.now() - startPage.since < START_PAGE_LASTS
+    const alreadyOnPortal =
+      startPage?.page === page && performance.now() - startPage.since < START_PAGE_VALID_MS
     startPage = null
     const start = performance.now()
     const record = await login(page, { certificateName: name, certPassword: password, alreadyOnPortal })
-    timing(`로그인${record.success && record.alreadyLoggedIn ? ' (세션 재사용)' : ''}`, start)
+    logDuration(`로그인${record.success && record.alreadyLoggedIn ? ' (세션 재사용)' : ''}`, start)
     const firm = record.success ? await greetedFirm(page) : ''
-    // Whatever was stopped must not speak for the window that is open by now.
+    // After a stop, another run may already use a new window.
     signal.throwIfAborted()
     return { page, record, firm }
   }
@@ -161,7 +162,7 @@ export async function signIn(name: string, password: string, signal: AbortSignal
     (portal?.account !== name || Boolean(firm && known && firm !== known))
 
   let result = await attempt()
-  // A form that waits for the user would go with the window.
+  // Closing the window would close forms that wait for the user.
   if (isForeign(result) && !openForms().length) {
     log('warn', '공단 창이 다른 이름으로 로그인되어 있어 새로 로그인합니다.')
     await closePortal()
@@ -181,11 +182,11 @@ export async function signIn(name: string, password: string, signal: AbortSignal
   return result
 }
 
-/** Signs in and waits on the start page for the claim that is being prepared. */
+/** Signs in and stays on the start page, while the user prepares a claim. */
 export async function signInAhead(name: string, password: string, signal: AbortSignal): Promise<LoginRecord> {
   const start = performance.now()
   const { page, record } = await signIn(name, password, signal)
   if (record.success) startPage = { page, since: performance.now() }
-  timing(`예열 ${record.success ? '완료' : '실패'}`, start)
+  logDuration(`예열 ${record.success ? '완료' : '실패'}`, start)
   return record
 }

@@ -2,7 +2,7 @@ import { stripVTControlCharacters } from 'node:util'
 
 const secrets = new Set<string>()
 
-/** From now on no log line, error text or result shows these values. */
+/** Hides these values in all later log lines, error texts and results. */
 export function keepSecret(...values: unknown[]) {
   for (const value of values) {
     const text = String(value ?? '').trim()
@@ -11,8 +11,8 @@ export function keepSecret(...values: unknown[]) {
 }
 
 /**
- * The text as it may be logged or shown. The automation library adds a call log to its errors that quotes typed
- * values and the page's own HTML: of that, only what it waited for is kept.
+ * Removes secrets and resident numbers. Errors of the automation library end with a call log that quotes typed values
+ * and HTML. Only the element that it waited for is kept.
  */
 export function redact(text: string): string {
   const [message, callLog = ''] = stripVTControlCharacters(text).split(/\n*\s*Call log:\s*/)
@@ -22,5 +22,5 @@ export function redact(text: string): string {
   return shown.replace(/(?<!\d)(\d{6})-\d{7}(?!\d)/g, '$1-*******')
 }
 
-/** The text of whatever was thrown, fit for a log line or a result. */
+/** The message of anything thrown, without secrets. */
 export const messageOf = (error: unknown) => redact(error instanceof Error ? error.message : String(error))

@@ -7,7 +7,7 @@ import { createSessionStore } from './session'
 const baseDir = mkdtempSync(join(tmpdir(), 'session-'))
 afterAll(() => rmSync(baseDir, { recursive: true, force: true }))
 
-test('another account starts from a clean profile, the first one removes nothing', async () => {
+test('another account starts with a clean profile, the first one deletes nothing', async () => {
   const store = createSessionStore('shops', { baseDir })
   const closed = vi.fn(() => Promise.reject(new Error('already closed')))
   mkdirSync(join(store.profileDirFor('kaha'), 'Default'), { recursive: true })

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { userData } from '../../paths'
 
 /**
- * What the automation keeps between runs for each site: the browser's profile, its stored state, and the account that
- * signed in last. Only the user can read the files.
+ * Stores the browser profile, the cookies and the last account of each site between runs. Only the user can read the
+ * files.
  */
 export function createSessionStore(
   namespace: string,
@@ -32,11 +32,11 @@ export function createSessionStore(
       mkdirSync(sessionDir(), { recursive: true, mode: 0o700 })
       writeFileSync(accountPathFor(site), id, { encoding: 'utf8', mode: 0o600 })
     } catch {
-      // The next run signs in anew.
+      // The next run signs in again.
     }
   }
 
-  /** Forgets everything that a site knows about the signed-in account. */
+  /** Deletes everything stored for a site. */
   async function discardSession(site: string) {
     const remove = { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }
     await rm(accountPathFor(site), remove).catch(() => {})

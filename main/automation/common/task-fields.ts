@@ -2,24 +2,24 @@ import type { CrawlClientInfo, CrawlTask } from '@bridge'
 
 const digitsOf = (value: unknown) => String(value ?? '').replace(/\D/g, '')
 
-/** Eight digits that are a date, or the empty text. Accepts 2024-03-05, 2024.03.05 and 20240305. */
+/** "2024-03-05", "2024.03.05" and "20240305" → "20240305". Empty if the value is no date. */
 export function toYmd(value: unknown): string {
   const digits = digitsOf(value)
   const [, year, month, day] = /^(\d{4})(\d{2})(\d{2})$/.exec(digits)?.map(Number) ?? []
   return year >= 1900 && month >= 1 && month <= 12 && day >= 1 && day <= 31 ? digits : ''
 }
 
-/** 2024.03.05, or the empty text. */
+/** "20240305" → "2024.03.05". Empty if the value is no date. */
 export const formatDate = (value: unknown) => toYmd(value).replace(/^(\d{4})(\d{2})(\d{2})$/, '$1.$2.$3')
 
-/** The two parts of a resident number, which a claim carries apart or whole; a hyphen that came along is dropped. */
+/** The two parts of a resident number, without hyphens. Tasks contain the number whole or in parts. */
 export function residentParts({ resident_num, resident_num1, resident_num2 }: Partial<CrawlClientInfo>) {
   const [front, back] = [resident_num1, resident_num2].map(digitsOf)
   const whole = digitsOf(resident_num)
   return front || back ? { front, back } : { front: whole.slice(0, 6), back: whole.slice(6) }
 }
 
-/** Why nobody could tell for whom a claim is, or an empty text. */
+/** Error text if the patient's name or resident number is incomplete, else an empty text. */
 export function patientProblem(info: Partial<CrawlClientInfo> = {}): string {
   const { front, back } = residentParts(info)
   if (!firstGiven(info.name)) return '수진자 이름이 없어 청구할 수 없습니다.'
@@ -28,18 +28,17 @@ export function patientProblem(info: Partial<CrawlClientInfo> = {}): string {
   return ''
 }
 
-/** A text as part of a regular expression that finds just this text. */
-export const literally = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+export const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-/** Whether a value is the one that the portal shows, of which some letters may be masked. */
-export function agrees(shown: string, wanted: string): boolean {
+/** Compares a value with the portal's text, which may be masked: "홍*동" matches "홍길동". */
+export function matchesMasked(shown: string, wanted: string): boolean {
   const plain = (text: string) => text.normalize('NFC').replace(/\s/g, '').toLowerCase()
   const visible = plain(shown).split(/[*＊●○]+/)
-  const pattern = visible.map(literally).join('.+')
+  const pattern = visible.map(escapeRegExp).join('.+')
   return new RegExp(`^${pattern}$`, 'u').test(plain(wanted))
 }
 
-/** The first value that is given, as trimmed text. Fields with two names are read with it. */
+/** The first value that is not empty, as trimmed text. For fields that have two names. */
 export function firstGiven(...values: unknown[]): string {
   for (const value of values) {
     const text = String(value ?? '').trim()
@@ -48,7 +47,7 @@ export function firstGiven(...values: unknown[]): string {
   return ''
 }
 
-/** The days that a claim is for, as far as it names them. */
+/** The period of a claim, such as "2026.03.07 ~ 2026.06.04". May be incomplete or empty. */
 export function describePeriod(info: Partial<CrawlClientInfo> = {}): string {
   const from = toYmd(firstGiven(info.use_start_date, info.useStartDate))
   const days = Number(firstGiven(info.payment_days, info.paymentDays))

@@ -11,8 +11,8 @@ export const TIMEOUTS = {
 }
 
 /**
- * Looks again and again until the probe answers something, or answers null when the time is over. `every` is the time
- * between two looks, or what is waited for.
+ * Repeats the probe until it returns something. Null after `limit` milliseconds. `every` is the pause between two
+ * probes, or returns a promise to wait for.
  */
 export async function until<T>(
   probe: () => Promise<T | null | undefined | false | ''>,
@@ -28,7 +28,7 @@ export async function until<T>(
   }
 }
 
-/** The answer, or the fallback when it fails or takes longer than the limit. */
+/** The result, or the fallback if it fails or takes longer than `limit` milliseconds. */
 export async function within<T, F>(answer: Promise<T>, limit: number, fallback: F): Promise<T | F> {
   const late = new AbortController()
   try {

@@ -4,8 +4,8 @@ import { startShops } from './shops'
 
 /**
  * Starts mocks of all outside sites that the automation uses, and returns the settings for them.
- * CORVANTA_PORTAL='{"trouble":{"send":"lost"}}' makes the insurer's portal lose a response; `MockPortal` lists its other
- * options.
+ * CORVANTA_PORTAL='{"trouble":{"send":"lost"}}' makes the insurer's portal lose a response; `MockPortal` lists its
+ * other options.
  */
 export async function startMockSites(firstPort = 0) {
   const port = (offset: number) => firstPort && firstPort + offset

@@ -14,15 +14,15 @@ test.each([
   ['1 형', '제1형당뇨'],
   ['임신성', '임신성당뇨'],
   ['당뇨', null],
-])('%s is %s', (text, kind) => expect(matchDiabetesType(text)).toBe(kind))
+])('type of diabetes: "%s" is %s', (text, kind) => expect(matchDiabetesType(text)).toBe(kind))
 
 test.each([
   ['인슐린 미투여', '미투여'],
   ['투여', '투여'],
   ['', null],
-])('%s is %s', (text, use) => expect(matchInsulinType(text)).toBe(use))
+])('use of insulin: "%s" is %s', (text, use) => expect(matchInsulinType(text)).toBe(use))
 
-test('products become lines with their equipment code and amount', () => {
+test('each product gives a line with its code and total', () => {
   const product = (barcode: string, quantity: unknown, price: number) =>
     ({ barcode, quantity, price }) as CrawlProduct
   expect(usageLines([product('ABC-1 (12345)', 3, 1000), product(' 777 ', 'x', 1000)])).toEqual([
@@ -46,14 +46,14 @@ const info = {
   cashReceipt: 7,
 } satisfies CrawlClientInfo
 
-test('only documents with a number are entered', () => {
+test('documents without a number are left out', () => {
   expect(buildTaxItems(info)).toEqual([
     { label: '세금계산서', docType: '전자세금계산서', date: '20260306', docNo: 'T-1', amount: '5000' },
     { label: '현금영수증', docType: '현금영수증', date: '', docNo: '7', amount: '' },
   ])
 })
 
-test('a claim in one line', () => {
+test('the summary of a claim leaves out empty fields', () => {
   expect(describeClaim(info, { files: ['a'] })).toBe(
     '청구 정보 — 당뇨구분: 제2형당뇨 | 상병: E11 당뇨 | 구입일: 2026.03.06 | 지급일수: 90일 | 제품: 0건 | 국세청: 2건 | 첨부: 1건',
   )

@@ -1,7 +1,7 @@
 import type { CrawlClientInfo, CrawlProduct, CrawlTask } from '@bridge'
 import { firstGiven, formatDate, toYmd } from '../common/task-fields'
 
-/** The portal's name of the kind of diabetes, or null for a text that names none. */
+/** The portal's name for the type of diabetes, or null. */
 export function matchDiabetesType(text: unknown): string | null {
   const kind = String(text ?? '').trim()
   if (/1 ?형/.test(kind)) return '제1형당뇨'
@@ -11,13 +11,13 @@ export function matchDiabetesType(text: unknown): string | null {
 
 export const isPregnancy = (info: CrawlClientInfo) => String(info.diabetesType ?? '').includes('임신')
 
-/** "미투여" contains "투여", so it is looked for first. */
+/** "미투여" contains "투여", so it must come first. */
 export function matchInsulinType(text: unknown): string | null {
   const use = String(text ?? '')
   return ['미투여', '투여'].find((word) => use.includes(word)) ?? null
 }
 
-/** The insurer's equipment code of a product: what its barcode text holds in parentheses, else the whole text. */
+/** "ABC-1 (12345)" → "12345", the insurer's code of the product. Without parentheses, the whole text. */
 export function extractEquipmentCode(barcode: unknown): string {
   const text = String(barcode ?? '')
   return (/\(([^)]*)\)/.exec(text)?.[1] ?? text).trim()
@@ -38,7 +38,7 @@ export const usageLines = (products: CrawlProduct[] = []): UsageLine[] =>
     total: amount(product.price) * amount(product.quantity),
   }))
 
-/** A document of the tax office, as the portal's list takes it. */
+/** A tax invoice or cash receipt for the portal's list. */
 export interface DiabetesTaxItem {
   label: string
   docType: string
@@ -61,12 +61,12 @@ export function buildTaxItems(info: CrawlClientInfo): DiabetesTaxItem[] {
   ].filter(({ docNo }) => docNo.trim() !== '')
 }
 
-/** The order detail writes these three in snake case, the dashboard in camel case. */
+/** The order detail sends these three in snake case, the dashboard in camel case. */
 export const purchaseDate = (info: CrawlClientInfo) => firstGiven(info.purchase_date, info.purchaseDate)
 export const useStartDate = (info: CrawlClientInfo) => firstGiven(info.use_start_date, info.useStartDate)
 export const paymentDays = (info: CrawlClientInfo) => firstGiven(info.payment_days, info.paymentDays)
 
-/** The claim in one line. It names the illness: not for the log file. */
+/** Summary of the claim. It names the illness, so it must not reach the log file. */
 export function describeClaim(info: CrawlClientInfo, task: Partial<CrawlTask>): string {
   const counted = (value: unknown, unit: string) => {
     const text = firstGiven(value)

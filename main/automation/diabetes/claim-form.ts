@@ -1,24 +1,24 @@
 import type { Frame, Page } from 'playwright-core'
 import type { CrawlClientInfo } from '@bridge'
-import { ifItComes } from '../common/activity'
+import { waitForOptional } from '../common/activity'
+import { answerMessage } from '../common/answer-messages'
 import type { ClaimSteps } from '../common/claim-steps'
+import { UserFacingError } from '../common/classify-message'
 import {
-  assertThere,
+  assertExists,
   click,
   fill,
+  fillAndLeave,
   fillIfChanged,
-  popupFrame,
   press,
   selectByText,
   TIMEOUTS,
-  typeTab,
   waitForIdle,
+  waitForPopup,
   type FlowLog,
 } from '../common/nhis'
-import { TellUser } from '../common/portal-answers'
-import { answerMessage } from '../common/portal-messages'
-import { putAside } from '../common/popups'
-import { agrees, firstGiven, residentParts, toYmd } from '../common/task-fields'
+import { hidePopup } from '../common/popups'
+import { firstGiven, matchesMasked, residentParts, toYmd } from '../common/task-fields'
 import {
   isPregnancy,
   matchDiabetesType,
@@ -30,15 +30,15 @@ import {
 import { SELECTORS } from './claim-screen'
 
 const { FORM, FRAME, LOOKUP } = SELECTORS
-/** The portal offers to go on with a claim that was saved earlier. */
+/** The portal asks whether to load a claim that was saved earlier. */
 const SAVED_CLAIM = /불러오/
-const bare = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '').toUpperCase()
+const normalize = (text: string) => text.replace(/[^\p{L}\p{N}]/gu, '').toUpperCase()
 
 /** The fields of the claim screen, section by section. Each public method is one step of the claim. */
 export class DiabetesClaimForm {
-  /** The portal may draw its screen anew between two steps. */
+  /** Set before each step, because the portal may redraw its screen. */
   screen!: Frame
-  /** What was entered, by the names of the fields: `value` where the portal must show the very same. */
+  /** Fields that were entered, by name. With `value`, the portal must show exactly this value. */
   private readonly entered = new Map<string, { selector: string; value?: string }>()
 
   constructor(
@@ -48,30 +48,30 @@ export class DiabetesClaimForm {
     private readonly steps: ClaimSteps,
   ) {}
 
-  async patient() {
+  async enterPatient() {
     const { front, back } = residentParts(this.info)
     await selectByText(this.screen, FORM.CLAIM_KIND, '당뇨병소모성재료')
     await fill(this.screen, FORM.RESIDENT_1, front)
     await fill(this.screen, FORM.RESIDENT_2, back)
-    await typeTab(this.screen, FORM.NAME, this.info.name)
+    await fillAndLeave(this.screen, FORM.NAME, this.info.name)
     this.log('info', '수진자 정보 입력 완료')
   }
 
-  /** The portal may ask about the patient, and whether to go on with what was saved for him. */
-  async patientQuestion(takeSaved: boolean) {
+  /** `takeSaved`: whether to load a claim of this patient that was saved earlier. */
+  async answerPatientQuestions(takeSaved: boolean) {
     const decline = takeSaved ? undefined : SAVED_CLAIM
     while (await answerMessage(this.page, this.log, { decline })) await waitForIdle(this.page)
   }
 
-  /** Whether the screen shows another claim of this patient, which was saved and never sent. */
-  async holdsAnother(): Promise<boolean> {
+  /** Whether the portal has loaded another saved claim of this patient. */
+  async showsOtherClaim(): Promise<boolean> {
     const { info } = this
     const dates = [info.diabetesDate, purchaseDate(info), useStartDate(info)].map(toYmd)
-    const shown = (await this.shown([FORM.PRESCRIPTION_DATE, FORM.PURCHASE_DATE, FORM.USE_START_DATE])).map(
-      toYmd,
-    )
+    const shown = (
+      await this.readValues([FORM.PRESCRIPTION_DATE, FORM.PURCHASE_DATE, FORM.USE_START_DATE])
+    ).map(toYmd)
     if (!shown.some(Boolean)) return false
-    // Sensors are claimed apart from strips and needles, for the same days.
+    // Sensors and other supplies are claimed separately, even for the same days.
     const isForSensors = await this.screen.evaluate(
       (css) => document.querySelector<HTMLInputElement>(css)?.checked,
       FORM.CGM,
@@ -82,47 +82,49 @@ export class DiabetesClaimForm {
     )
   }
 
-  /** The screen must show the patient of this claim, and still hold what was entered. */
-  async check() {
+  /** Checks that the screen shows the right patient and all entered values. */
+  async verify() {
     const { front, back } = residentParts(this.info)
-    const patient = await this.shown([FORM.NAME, FORM.RESIDENT_1, FORM.RESIDENT_2])
-    if (![firstGiven(this.info.name), front, back].every((value, index) => agrees(patient[index], value)))
-      throw new TellUser('화면의 수진자가 청구할 수진자와 다릅니다.')
+    const patient = await this.readValues([FORM.NAME, FORM.RESIDENT_1, FORM.RESIDENT_2])
+    if (
+      ![firstGiven(this.info.name), front, back].every((value, index) => matchesMasked(patient[index], value))
+    )
+      throw new UserFacingError('화면의 수진자가 청구할 수진자와 다릅니다.')
     const fields = [...this.entered]
-    const shown = await this.shown(fields.map(([, { selector }]) => selector))
+    const shown = await this.readValues(fields.map(([, { selector }]) => selector))
     for (const [index, [name, { value }]] of fields.entries()) {
-      if (value ? bare(shown[index]) === bare(value) : shown[index]) continue
-      this.steps.fault(`${name}: 입력한 값이 화면에 없습니다`)
+      if (value ? normalize(shown[index]) === normalize(value) : shown[index]) continue
+      this.steps.addFault(`${name}: 입력한 값이 화면에 없습니다`)
       this.entered.delete(name)
     }
   }
 
-  private shown = (selectors: string[]): Promise<string[]> =>
+  private readValues = (selectors: string[]): Promise<string[]> =>
     this.screen.evaluate(
       (all) => all.map((css) => document.querySelector<HTMLInputElement>(css)?.value.trim() ?? ''),
       selectors,
     )
 
-  async prescription() {
+  async enterPrescription() {
     const { info, log } = this
-    await this.dateField('처방전 발행일', FORM.PRESCRIPTION_DATE, firstGiven(info.diabetesDate))
+    await this.enterDate('처방전 발행일', FORM.PRESCRIPTION_DATE, firstGiven(info.diabetesDate))
     const kind = matchDiabetesType(info.diabetesType)
     if (kind) {
       const chosen = await this.selectIfChanged(FORM.DIABETES_TYPE, kind)
       log('personal', chosen ? `당뇨구분 '${kind}' 선택 완료` : '당뇨구분 이미 선택됨')
-    } else if (firstGiven(info.diabetesType)) this.steps.fault('당뇨구분을 알 수 없습니다')
-    await this.insulin()
-    if (info.continuousGlucose) await this.continuousGlucose()
+    } else if (firstGiven(info.diabetesType)) this.steps.addFault('당뇨구분을 알 수 없습니다')
+    await this.selectInsulin()
+    if (info.continuousGlucose) await this.checkContinuousGlucose()
   }
 
-  private async insulin() {
+  private async selectInsulin() {
     const use = matchInsulinType(this.info.insulinType)
     const visible = (selector: string) => this.screen.locator(selector).first().isVisible()
     if (!use || !((await visible(FORM.INSULIN)) || (await visible(`${FORM.INSULIN}_button`)))) return
     await this.steps.attempt('인슐린투여 선택 실패', () => this.selectIfChanged(FORM.INSULIN, use))
   }
 
-  private async continuousGlucose() {
+  private async checkContinuousGlucose() {
     const box = this.screen.locator(FORM.CGM).first()
     await this.steps.attempt('연속혈당측정 체크 실패', async () => {
       if (await box.isChecked({ timeout: TIMEOUTS.ELEMENT })) return
@@ -135,13 +137,13 @@ export class DiabetesClaimForm {
     })
   }
 
-  async doctor() {
+  async enterDoctor() {
     const number = firstGiven(this.info.doctorNumber)
     if (!number) return
     this.entered.set('의사면허번호', { selector: FORM.DOCTOR, value: number })
     if (!(await fillIfChanged(this.screen, FORM.DOCTOR, number))) return
     await click(this.screen, FORM.DOCTOR_SEARCH)
-    const popup = await popupFrame(this.page, FRAME.SPECIALIST)
+    const popup = await waitForPopup(this.page, FRAME.SPECIALIST)
     if (!popup) return
     const specialist = firstGiven(this.info.specialistLicense, this.info.specialistNumber)
     try {
@@ -154,13 +156,13 @@ export class DiabetesClaimForm {
     await this.pickResult(FRAME.SPECIALIST, '전문의 조회', specialist || number)
   }
 
-  async disease() {
-    const code = bare(firstGiven(this.info.diseaseCode))
+  async enterDisease() {
+    const code = normalize(firstGiven(this.info.diseaseCode))
     if (!code) return
     this.entered.set('상병코드', { selector: FORM.DISEASE, value: code })
     if (!(await fillIfChanged(this.screen, FORM.DISEASE, code))) return
     await click(this.screen, FORM.DISEASE_SEARCH)
-    const popup = await popupFrame(this.page, FRAME.DISEASE)
+    const popup = await waitForPopup(this.page, FRAME.DISEASE)
     if (!popup) return
     try {
       await click(popup, LOOKUP.SEARCH, TIMEOUTS.LONG)
@@ -170,25 +172,25 @@ export class DiabetesClaimForm {
     await this.pickResult(FRAME.DISEASE, '상병코드 조회', code)
   }
 
-  /** Takes the row of a lookup that shows the code, else the first; a single match is taken by the portal itself. */
+  /** Selects the row with the code, else the first one. The portal itself selects a single match. */
   private async pickResult(urlPart: string, name: string, code: string) {
     const popup = () => this.page.frames().find((frame) => frame.url().includes(urlPart))
     const rows = () =>
       popup()?.locator(`${LOOKUP.RESULTS} tr:not(.w2grid_hidedRow)`).filter({ visible: true })
     try {
-      const count = await ifItComes(this.page, async () => !popup() || ((await rows()?.count()) ?? 0))
+      const count = await waitForOptional(this.page, async () => !popup() || ((await rows()?.count()) ?? 0))
       const found = rows()
       if (!found || count === true) return this.log('debug', `${name} 팝업 닫힘 (1건 자동 선택)`)
       if (!count) {
         this.log('warn', `${name}: '${code}'의 조회 결과가 없어 입력한 값 그대로 둡니다`)
-        return void (await putAside(this.page, urlPart))
+        return void (await hidePopup(this.page, urlPart))
       }
       const texts = await found.evaluateAll((all) =>
         all.map((row) => [...row.querySelectorAll('td')].map((cell) => cell.innerText.trim())),
       )
       const index = Math.max(
         0,
-        texts.findIndex((cells) => cells.map(bare).includes(bare(code))),
+        texts.findIndex((cells) => cells.map(normalize).includes(normalize(code))),
       )
       this.log('debug', `${name} 조회 결과 ${texts.length}건 → ${index + 1}번째 행 선택`)
       await press(found.nth(index).locator('td').first(), { timeout: TIMEOUTS.LONG, clickCount: 2 })
@@ -197,7 +199,7 @@ export class DiabetesClaimForm {
     }
   }
 
-  async testCounts() {
+  async enterTestCounts() {
     if (this.info.continuousGlucose) return this.log('info', '연속혈당측정용 - 검사 횟수 입력 건너뜀')
     const { bloodCount, insulinCount } = this.info
     for (const [name, selector, value] of [
@@ -207,24 +209,24 @@ export class DiabetesClaimForm {
       if (value) await this.enter(name, selector, value)
   }
 
-  async datesAndDays() {
+  async enterDates() {
     const { info } = this
-    await this.dateField('구입일', FORM.PURCHASE_DATE, purchaseDate(info))
-    if (info.continuousGlucose && !isPregnancy(info)) await this.glucoseValues()
-    await this.dateField('사용개시일', FORM.USE_START_DATE, useStartDate(info))
+    await this.enterDate('구입일', FORM.PURCHASE_DATE, purchaseDate(info))
+    if (info.continuousGlucose && !isPregnancy(info)) await this.enterGlucoseValues()
+    await this.enterDate('사용개시일', FORM.USE_START_DATE, useStartDate(info))
     const delivery = this.screen.locator(FORM.DELIVERY_DATE).first()
     if (isPregnancy(info) && info.expectedDeliveryDate && (await delivery.isVisible()))
-      await this.dateField('분만예정일', FORM.DELIVERY_DATE, info.expectedDeliveryDate)
-    await this.paymentDays()
+      await this.enterDate('분만예정일', FORM.DELIVERY_DATE, info.expectedDeliveryDate)
+    await this.enterPaymentDays()
   }
 
-  async paymentDays() {
+  async enterPaymentDays() {
     const days = paymentDays(this.info)
     if (!days) return
     await this.enter('지급일수', FORM.PAYMENT_DAYS, days, () => this.pressTab(FORM.PAYMENT_DAYS))
   }
 
-  private async glucoseValues() {
+  private async enterGlucoseValues() {
     const { info } = this
     const values: [string, string, unknown, 'date'?][] = [
       ['연속혈당측정기간 시작일', FORM.CGM_FROM, info.cgmMonitoringStartDate, 'date'],
@@ -240,23 +242,23 @@ export class DiabetesClaimForm {
     for (const [name, selector, value, isDate] of values) {
       const given = firstGiven(value)
       if (!given || !(await this.screen.locator(selector).first().isVisible())) continue
-      if (isDate) await this.dateField(name, selector, given)
+      if (isDate) await this.enterDate(name, selector, given)
       else await this.enter(name, selector, given)
     }
     this.log('info', '연속혈당측정 정보 입력 완료')
   }
 
-  private async dateField(name: string, selector: string, value: string) {
+  private async enterDate(name: string, selector: string, value: string) {
     if (!value) return
     const date = toYmd(value)
-    if (!date) return this.steps.fault(`${name}이 날짜가 아닙니다: ${value}`)
+    if (!date) return this.steps.addFault(`${name}이 날짜가 아닙니다: ${value}`)
     await this.enter(name, selector, date, () => this.leaveField(selector))
   }
 
-  /** Fills a field unless it shows the value already, and leaves it, which makes the portal check it. */
+  /** Fills a field unless it already shows the value. `leave` runs after a change. */
   private async enter(name: string, selector: string, value: string, leave?: () => Promise<unknown>) {
     await this.steps.attempt(`${name} 입력 실패`, async () => {
-      await assertThere(this.screen, selector)
+      await assertExists(this.screen, selector)
       if (await fillIfChanged(this.screen, selector, value)) await leave?.()
       else this.log('debug', `${name} 이미 입력됨 - 건너뜀`)
       this.entered.set(name, { selector })
@@ -266,7 +268,7 @@ export class DiabetesClaimForm {
   private pressTab = (selector: string) =>
     this.screen.locator(selector).first().press('Tab', { timeout: TIMEOUTS.ELEMENT })
 
-  /** Leaving a date makes the portal check it; what it has to say is answered. */
+  /** The portal checks a date when the field loses focus, and may show a message. */
   private async leaveField(selector: string) {
     await this.pressTab(selector)
     return answerMessage(this.page, this.log)

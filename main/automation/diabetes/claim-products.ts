@@ -1,5 +1,6 @@
 import type { Frame, Page } from 'playwright-core'
-import { ifItComes, waitForRest } from '../common/activity'
+import { waitForOptional, waitUntilSettled } from '../common/activity'
+import { answerMessage, MESSAGES } from '../common/answer-messages'
 import type { ClaimSteps } from '../common/claim-steps'
 import { rowsWith, typeIntoCell, visibleRows } from '../common/grids'
 import {
@@ -7,19 +8,18 @@ import {
   clickAnyOf,
   dumpFrameState,
   fill,
+  findOpenPopup,
+  findVisible,
+  hidePopup,
   isShown,
   mainFrame,
   messageOf,
-  popupFrame,
   press,
-  openPopup,
-  putAside,
   readAlertText,
   TIMEOUTS,
-  visibleAnywhere,
+  waitForPopup,
   type FlowLog,
 } from '../common/nhis'
-import { answerMessage, MESSAGES } from '../common/portal-messages'
 import type { UsageLine } from './claim-fields'
 import { SELECTORS } from './claim-screen'
 
@@ -31,7 +31,7 @@ export class ProductUsage {
     private readonly page: Page,
     private readonly log: FlowLog,
     private readonly steps: ClaimSteps,
-    /** Sensors for continuous measuring: chosen from a long list, registered by number, without a quantity. */
+    /** Sensors are selected from a long list and registered by serial number, without a quantity. */
     private readonly isSensorClaim: boolean,
   ) {}
 
@@ -40,7 +40,7 @@ export class ProductUsage {
     const popup = await this.open()
     await popup.locator(GRID.USAGE).waitFor({ state: 'visible', timeout: TIMEOUTS.ELEMENT })
 
-    const missing = await this.notYetEntered(popup, lines)
+    const missing = await this.findMissingLines(popup, lines)
     for (const index of missing.keys())
       await clickAnyOf(popup, BUTTONS.ADD_PRODUCT_ROW, `행추가 ${index + 1}/${missing.length}`, this.log)
     const rows = (await this.rows(popup)).flatMap(({ number, isEmpty }) => (isEmpty ? number : []))
@@ -50,8 +50,8 @@ export class ProductUsage {
         if (rows[index] === undefined) throw new Error('빈 행이 없습니다')
         await this.enterLine(popup, rows[index], line)
       })
-      // A choice that failed still lies over the list.
-      if (openPopup(this.page, FRAME.PRODUCT_CHOICE)) await putAside(this.page, FRAME.PRODUCT_CHOICE)
+      // After a failure, the selection pop-up still covers the list.
+      if (findOpenPopup(this.page, FRAME.PRODUCT_CHOICE)) await hidePopup(this.page, FRAME.PRODUCT_CHOICE)
     }
     await this.steps.attempt('적용 버튼 클릭 실패', () => this.apply(popup))
   }
@@ -65,18 +65,18 @@ export class ProductUsage {
       const alert = text && ` — 공단 알림: ${text}`
       throw new Error(`제품사용내역 버튼을 누를 수 없습니다${alert}.\n${messageOf(error)}`)
     }
-    let popup = await popupFrame(this.page, FRAME.PRODUCT_USAGE)
+    let popup = await waitForPopup(this.page, FRAME.PRODUCT_USAGE)
     for (const selector of BUTTONS.PRODUCT_OPEN) {
       if (popup) break
       const opened = await clickAnyOf(screen, [selector], '제품사용내역').catch(() => null)
-      if (opened) popup = await popupFrame(this.page, FRAME.PRODUCT_USAGE)
+      if (opened) popup = await waitForPopup(this.page, FRAME.PRODUCT_USAGE)
     }
     if (popup) return popup
     throw new Error(`제품사용내역등록 팝업이 열리지 않았습니다.\n${await dumpFrameState(this.page)}`)
   }
 
-  /** An earlier attempt may have saved some lines already: they must not be claimed twice. */
-  private async notYetEntered(popup: Frame, lines: UsageLine[]) {
+  /** An earlier attempt may have saved some lines, which must not be claimed twice. */
+  private async findMissingLines(popup: Frame, lines: UsageLine[]) {
     const missing: UsageLine[] = []
     const found = new Map<string, number>()
     for (const line of lines) {
@@ -89,11 +89,11 @@ export class ProductUsage {
     const entered = lines.length - missing.length
     if (entered) this.log('info', `이미 입력된 제품 ${entered}건은 그대로 둡니다`)
     const others = (await this.rows(popup)).filter(({ isEmpty }) => !isEmpty).length - entered
-    if (others > 0) this.steps.fault(`제품사용내역에 이 청구와 맞지 않는 행이 ${others}건 있습니다`)
+    if (others > 0) this.steps.addFault(`제품사용내역에 이 청구와 맞지 않는 행이 ${others}건 있습니다`)
     return missing
   }
 
-  /** The numbers of the rows, and which have neither product nor quantity nor amount. */
+  /** A row is empty if it has neither product nor quantity nor amount. */
   private rows(popup: Frame): Promise<{ number: number; isEmpty: boolean }[]> {
     return visibleRows(popup, GRID.USAGE).evaluateAll((rows) =>
       rows.flatMap((row) => {
@@ -109,7 +109,7 @@ export class ProductUsage {
     if (!line.code) throw new Error('바코드가 없는 제품입니다')
     const cell = (column: number) => popup.locator(`#grd_tbbibo07_cell_${row}_${column}`)
     await press(cell(4))
-    const choice = await popupFrame(this.page, FRAME.PRODUCT_CHOICE)
+    const choice = await waitForPopup(this.page, FRAME.PRODUCT_CHOICE)
     if (!choice) throw new Error('제품선택 팝업이 뜨지 않았습니다')
     if (this.isSensorClaim) await this.chooseByScrolling(choice, line.code)
     else await this.chooseBySearch(choice, line.code)
@@ -141,11 +141,11 @@ export class ProductUsage {
     }
   }
 
-  /** The list of sensors has no search: it is read while it scrolls by. */
+  /** The list of sensors has no search and only contains visible rows. */
   private async chooseByScrolling(choice: Frame, code: string) {
     await choice.locator(GRID.CHOICE).waitFor({ state: 'visible', timeout: TIMEOUTS.ELEMENT })
     const rows = visibleRows(choice, GRID.CHOICE)
-    await ifItComes(this.page, async () => (await rows.count()) > 0)
+    await waitForOptional(this.page, async () => (await rows.count()) > 0)
     const scroll = (by: number | null) =>
       choice.locator(GRID.CHOICE_SCROLL).evaluate(async (box, distance) => {
         const before = box.scrollTop
@@ -155,7 +155,7 @@ export class ProductUsage {
       }, by)
     await scroll(null)
     for (let round = 0; round < 30; round++) {
-      if (await this.takeRow(choice, code)) return
+      if (await this.selectRow(choice, code)) return
       if (!(await scroll(100))) break
     }
     throw new Error(`제품 표에서 장비코드 '${code}' 매칭 실패`)
@@ -173,30 +173,31 @@ export class ProductUsage {
       await fill(choice, CHOICE.CODE, code)
       await click(choice, CHOICE.SEARCH)
     })
-    const found = await ifItComes(
+    const found = await waitForOptional(
       this.page,
-      async () => !choice.isDetached() && (await this.takeRow(choice, code)),
+      async () => !choice.isDetached() && (await this.selectRow(choice, code)),
     )
     if (!found) throw new Error(`제품 선택 실패: 장비코드 '${code}'를 찾을 수 없습니다`)
   }
 
-  /** Takes the product only if its code is the wanted one, and waits until the portal has taken it over. */
-  private async takeRow(choice: Frame, code: string): Promise<boolean> {
-    await waitForRest(this.page)
+  /** Selects the row with exactly this code and waits until the portal has accepted it. */
+  private async selectRow(choice: Frame, code: string): Promise<boolean> {
+    await waitUntilSettled(this.page)
     const row = rowsWith(choice, GRID.CHOICE, [code]).first()
     if (!(await row.count())) return false
     await press(row.locator('td').first(), { timeout: TIMEOUTS.LONG, clickCount: 2 })
     this.log('info', `장비코드 '${code}' 행 선택 완료`)
     const isTaken = async () => choice.isDetached() || !(await isShown(choice, GRID.CHOICE))
-    if (!(await ifItComes(this.page, isTaken, { quiet: 1500 })))
+    if (!(await waitForOptional(this.page, isTaken, { quiet: 1500 })))
       throw new Error('제품선택 창이 닫히지 않았습니다')
     return true
   }
 
   private async apply(popup: Frame) {
     await clickAnyOf(popup, BUTTONS.PRODUCT_APPLY, '적용', this.log)
-    const isDone = async () => popup.isDetached() || (await visibleAnywhere(this.page.frames(), MESSAGES))
-    if ((await ifItComes(this.page, isDone)) && !popup.isDetached()) await answerMessage(this.page, this.log)
+    const isDone = async () => popup.isDetached() || (await findVisible(this.page.frames(), MESSAGES))
+    if ((await waitForOptional(this.page, isDone)) && !popup.isDetached())
+      await answerMessage(this.page, this.log)
     this.log('info', '제품사용내역 등록 완료')
   }
 }

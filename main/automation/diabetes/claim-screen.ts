@@ -1,4 +1,4 @@
-/** The portal's screen "요양비청구등록" and its pop-ups, as they are marked up today. */
+/** Selectors of the portal's screen "요양비청구등록" and its pop-ups. */
 export const SELECTORS = {
   MENU: {
     FIRST: '#gnbMenuDepth1_Gen_0_gnbMenuDepth1_Label',
@@ -65,7 +65,7 @@ export const SELECTORS = {
     ],
     FINAL_SUBMIT: '#btn_send',
   },
-  /** Parts of the addresses of the pop-ups. */
+  /** Parts of the pop-ups' URLs. */
   FRAME: {
     SPECIALIST: 'bipbkz210p01',
     DISEASE: 'bipbkz220p01',
@@ -111,7 +111,7 @@ export const STEPS = {
   FINAL_SUBMIT: '최종 제출',
 } as const
 
-/** What the user reads when a step fails. */
+/** Messages for the user if a step fails. */
 export const STEP_ERROR_MESSAGES: Record<string, string> = {
   [STEPS.NAVIGATION]: '요양비청구등록 메뉴로 이동하는 중 오류가 발생했습니다.',
   [STEPS.BASIC_INFO]: '수진자 정보(성명, 주민번호)를 입력하는 중 오류가 발생했습니다.',

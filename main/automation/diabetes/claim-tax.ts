@@ -2,14 +2,14 @@ import type { Page } from 'playwright-core'
 import type { ClaimSteps } from '../common/claim-steps'
 import { cellOf, columnTexts, rowsWith, typeIntoCell, visibleRows } from '../common/grids'
 import { click, formatDate, mainFrame, messageOf, press, TIMEOUTS, type FlowLog } from '../common/nhis'
-import { literally } from '../common/task-fields'
+import { escapeRegExp } from '../common/task-fields'
 import type { DiabetesTaxItem } from './claim-fields'
 import { SELECTORS } from './claim-screen'
 
 const OPTIONS = 'td[id^="G_grd_tbbibo64___selectbox_DOC_TYPE_CD_itemTable_"]'
 
-/** Matches the text with any white space around it and nothing else. */
-const exactTextRegex = (text: string) => new RegExp(`^\\s*${literally(text)}\\s*$`)
+/** Matches the whole text, apart from white space around it. */
+const exactTextRegex = (text: string) => new RegExp(`^\\s*${escapeRegExp(text)}\\s*$`)
 
 /** Enters tax invoices and cash receipts. */
 export async function enterTaxDocuments(
@@ -41,7 +41,7 @@ export async function enterTaxDocuments(
   async function enterItem({ label, docType, date, docNo, amount }: DiabetesTaxItem) {
     const kinds = await columnTexts(rows, 'DOC_TYPE_CD')
     const free = kinds.findIndex((text) => ['', '[선택]'].includes(text.trim()))
-    if (free < 0) return steps.fault(`[${label}] 빈 행([선택])을 찾을 수 없음`)
+    if (free < 0) return steps.addFault(`[${label}] 빈 행([선택])을 찾을 수 없음`)
     const row = rows.nth(free)
     await press(cellOf(row, 'DOC_TYPE_CD'), { timeout: TIMEOUTS.LONG })
     const option = screen.locator(OPTIONS).filter({ hasText: exactTextRegex(docType) })

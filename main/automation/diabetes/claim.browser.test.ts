@@ -6,16 +6,16 @@ import { diabetesClaim } from './claim'
 const askUser = vi.hoisted(() => vi.fn(async () => ({ response: 1 })))
 vi.mock('../../ask-user', () => ({ askUser }))
 
-let around: Awaited<ReturnType<typeof startTestPortal>>
-beforeAll(async () => void (around = await startTestPortal()))
-afterAll(() => around.close())
+let setup: Awaited<ReturnType<typeof startTestPortal>>
+beforeAll(async () => void (setup = await startTestPortal()))
+afterAll(() => setup.close())
 beforeEach(() => {
   const words = { save: '저장되었습니다.', send: '전송이 완료되었습니다.' }
-  Object.assign(around.portal, { trouble: {}, largestFile: 1_000_000, words, missingFields: [] })
-  around.portal.saved.length = around.portal.sent.length = 0
+  Object.assign(setup.portal, { trouble: {}, largestFile: 1_000_000, words, missingFields: [] })
+  setup.portal.saved.length = setup.portal.sent.length = 0
 })
 
-/** A claim as the order detail sends it, of a month and an order of its own. */
+/** A claim as the order detail sends it. Each month has its own order. */
 const claim = (
   month: number,
   changes: Partial<CrawlTask> = {},
@@ -47,8 +47,8 @@ const claim = (
 })
 const run = (task: CrawlTask) => runTask(diabetesClaim, task)
 
-test('a whole claim reaches the insurer field by field and is sent once', async () => {
-  const { portal, file } = around
+test('a complete claim reaches the insurer with all fields and is sent once', async () => {
+  const { portal, file } = setup
   const files = [file('처방전.pdf'), file('구입영수증.pdf')]
   const documents = {
     taxInvoice: '20260306-10000000-00000001',
@@ -99,8 +99,8 @@ test('a whole claim reaches the insurer field by field and is sent once', async 
   })
 })
 
-test('a sensor claim of the dashboard: its keys, a long list without search, no quantity, no new sign-in', async () => {
-  const { portal } = around
+test('a sensor claim from the dashboard: other field names, a list without search, no quantity', async () => {
+  const { portal } = setup
   const sensor = { name: '센서', product_name: '센서', quantity: 9, barcode: '10035-238', price: 70_000 }
   const dashboard = {
     diabetesType: '1형',
@@ -110,10 +110,10 @@ test('a sensor claim of the dashboard: its keys, a long list without search, no 
     continuousGlucose: true,
     cgmMonitoringStartDate: '20260401',
     cgmWearingDays: 14,
-    // The lookup that finds nobody stays open over the claim.
+    // A lookup without results stays open over the claim.
     doctorNumber: '77777',
   }
-  const files = [around.file('처방전.pdf')]
+  const files = [setup.file('처방전.pdf')]
   expect(await run(claim(4, { products: [sensor], files }, dashboard))).toMatchObject({ success: true })
   expect(portal.sent[0]).toMatchObject({
     fields: {
@@ -171,9 +171,9 @@ test.each([
     '초과',
   ],
 ] as const)(
-  '%s is named with its step and its reason, and nothing is sent',
+  '%s is reported with step and reason, and nothing is sent',
   async (_, trouble, outcome, step, reason) => {
-    const { portal, file } = around
+    const { portal, file } = setup
     portal.trouble = trouble
     const result = await run(claim(5, { files: [file('처방전.pdf')] }))
     expect(result).toMatchObject({ success: false, claimSuccess: false, outcome })
@@ -184,8 +184,8 @@ test.each([
   },
 )
 
-test('what an earlier attempt has saved is found again; a product unknown to the insurer keeps the claim back', async () => {
-  const { portal } = around
+test('a saved claim is continued; a claim with an unknown product is not sent', async () => {
+  const { portal } = setup
   const unknown = { name: '?', product_name: '?', quantity: 1, barcode: '99999', price: 1000 }
   const { products = [] } = claim(6)
   const result = await run(claim(6, { products: [unknown, ...products] }))
@@ -204,8 +204,8 @@ test('what an earlier attempt has saved is found again; a product unknown to the
   expect(portal.sent[0].products.filter((row) => row.PRDCT_NM)).toHaveLength(1)
 })
 
-test('sensors that were saved and not sent leave the strips of the same days alone', async () => {
-  const { portal, file } = around
+test('a saved claim for sensors is not used for the strips of the same days', async () => {
+  const { portal, file } = setup
   const of = (num: number) => ({ rental_info: { ...claim(9).rental_info, claim_data_id: num } })
   const sensors = claim(9, { ...of(1), files: [file('처방전.pdf')] }, { continuousGlucose: true })
   portal.trouble = { upload: { say: '제한 용량을 초과하였습니다.' } }
@@ -215,8 +215,8 @@ test('sensors that were saved and not sent leave the strips of the same days alo
   expect(portal.sent.map(({ fields }) => fields.chk_bcbnf_recv_cond_type3_input_0)).toEqual([false, true])
 })
 
-test('a claim whose answer was lost is perhaps sent; the portal knows it again, also under corrected dates', async () => {
-  const { portal } = around
+test('an unconfirmed claim needs a confirmation before it is sent again, also with corrected dates', async () => {
+  const { portal } = setup
   portal.words.send = '전송하셔야 접수가 완료됩니다.'
   const lost = await run(claim(7))
   expect(lost).toMatchObject({ outcome: 'unconfirmed', step: '최종 제출' })

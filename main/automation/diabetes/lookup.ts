@@ -35,7 +35,7 @@ const consumables = {
 
 const MAKERS = '#p_makingNm'
 
-/** Limits the search to one maker. A maker that the site does not list leaves it open to all. */
+/** Limits the search to one maker. If the site does not list the maker, the search includes all makers. */
 const onlyMaker =
   (maker: string): KindList<never>['narrow'] =>
   async ({ page, log }) => {
@@ -51,7 +51,7 @@ const onlyMaker =
 
 const flow = createPublicSiteBrowser()
 
-/** Looks up the diabetes consumables that the insurer has registered. It stores nothing. */
+/** Reads the diabetes consumables that the insurer has registered. Stores nothing. */
 export const diabetesRegister = flow(
   '당뇨품목등록',
   '공단 품목 조회에 실패했습니다. 잠시 후 다시 시도해 주세요.',

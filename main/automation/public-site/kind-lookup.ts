@@ -1,6 +1,6 @@
 import type { CrawlResult, LookupShortfall } from '@bridge'
 import { publicSiteAddress } from '../automation-settings'
-import { TellUser } from '../common/portal-answers'
+import { UserFacingError } from '../common/classify-message'
 import { messageOf } from '../common/redact'
 import type { Lookup } from './lookup'
 import {
@@ -15,18 +15,18 @@ import {
 /** A list of the public site that is searched one item kind at a time. */
 export interface KindList<Key extends string> extends PagedTable<Key> {
   type: string
-  /** What the list is called on screen. */
+  /** Name of the list on screen. */
   title: string
   path: string
   kindList: string
   /** Item kinds with their values in `kindList`. */
   codes: Record<string, string>
   searchButton: string
-  /** Further choices to make before each search. */
+  /** Sets further filters before each search. */
   narrow?(lookup: Lookup): Promise<void>
 }
 
-/** Reads every row of every chosen item kind. What could not be read is told per kind; no kind costs the others theirs. */
+/** Reads all rows of the selected item kinds. The result lists for each kind what could not be read. */
 export async function lookUpKinds<Key extends string>(
   lookup: Lookup,
   list: KindList<Key>,
@@ -60,7 +60,7 @@ export async function lookUpKinds<Key extends string>(
       await submitSearch(page, list.searchButton, list.rows)
     } catch (error) {
       throwIfClosed(page, error)
-      if (error instanceof TellUser) {
+      if (error instanceof UserFacingError) {
         failed.push({ kind, reason: error.message })
         await openPublicPage(page, publicSiteAddress(list.path), list.kindList)
       }
@@ -88,8 +88,9 @@ export async function lookUpKinds<Key extends string>(
     else log('info', `${kind}: 조회 결과가 없습니다.`)
   }
 
-  // How many there would have been is not known: a part would pass for the whole.
-  if (failed.length) throw new TellUser(`${failed.map(({ kind }) => kind).join(', ')}: ${failed[0].reason}`)
+  // The number of missing rows is unknown, so an incomplete result would look complete.
+  if (failed.length)
+    throw new UserFacingError(`${failed.map(({ kind }) => kind).join(', ')}: ${failed[0].reason}`)
   const totalCount = products.length
   progress({ type, status: 'complete', message: `총 ${totalCount}개 제품 조회 완료`, totalCount })
   return {

@@ -7,14 +7,14 @@ import { messageOf } from '../common/redact'
 import type { Flow, FlowRun } from '../flows'
 import { isSwitchedOn } from '../switches'
 
-export interface Lookup extends Omit<FlowRun, 'sending'> {
+export interface Lookup extends Omit<FlowRun, 'beforeSend'> {
   page: Page
   log: FlowLog
 }
 
 /**
- * The browser in which look-ups on the insurer's public site run, apart from the signed-in portal. It serves one at a
- * time; the window of a failed one stays open for the user to see, until the next look-up or a stop.
+ * Creates flows that share a browser for the insurer's public site, apart from the signed-in portal. It runs one lookup
+ * at a time. The window of a failed lookup stays open for the user, until the next lookup or a stop.
  */
 export function createPublicSiteBrowser() {
   let leftover: Browser | null = null
@@ -26,7 +26,7 @@ export function createPublicSiteBrowser() {
     await browser?.close().catch(() => {})
   }
 
-  /** Makes a flow of a look-up. What the look-up throws becomes the error of its result. */
+  /** Turns a lookup into a flow. If it throws, the result contains the error. */
   const flow = (
     label: string,
     fallback: string,

@@ -33,12 +33,12 @@ function start(flow: Flow, task: Partial<CrawlTask>) {
   const stop = new AbortController()
   const result = flow.run(
     { type: 'test', ...task },
-    { signal: stop.signal, progress: (event) => events.push(event), sending: () => {} },
+    { signal: stop.signal, progress: (event) => events.push(event), beforeSend: () => {} },
   )
   return { result, events, stop }
 }
 
-test('consumables: all groups of pages are read; a broken page and lost rows are told', async () => {
+test('consumables: all groups of pages are read; broken pages and missing rows are reported', async () => {
   Object.assign(site, { brokenPages: [10], lostRows: 4 })
   const selectedItems = ['혈당측정검사지', '모르는 품목', '연속혈당측정용 전극(센서)']
   const { result, events } = start(diabetesRegister, { selectedItems, selectedMaker: '없는 회사' })
@@ -67,7 +67,7 @@ test('consumables: all groups of pages are read; a broken page and lost rows are
   expect(messages.at(-1)).toBe('총 216개 제품 조회 완료')
 }, 120_000)
 
-test('one maker: only its products', async () => {
+test('a selected maker limits the result to its products', async () => {
   const { products = [] } = await start(diabetesRegister, {
     selectedItems: ['채혈침'],
     selectedMaker: '동아메디칼',
@@ -75,7 +75,7 @@ test('one maker: only its products', async () => {
   expect(products.map(({ makerName }) => makerName)).toEqual(['동아메디칼', '동아메디칼', '동아메디칼'])
 })
 
-test('a stop ends the look-up at once and says so; the next one runs', async () => {
+test('a stop ends the lookup at once; the next one runs', async () => {
   site.delay = 300
   const { result, events, stop } = start(modelRegister, { selectedItems: ['보청기', '욕창예방방석'] })
   await expect.poll(() => events.length, { timeout: 10_000 }).toBeGreaterThan(0)
@@ -97,7 +97,7 @@ test('a stop ends the look-up at once and says so; the next one runs', async () 
   })
 })
 
-test('notice prices are stored in the name of the user; what is missing is told', async () => {
+test('notice prices are stored with the token of the user; missing ones are reported', async () => {
   const posts: Record<string, { token?: string; companykey: string; products: Record<string, string>[] }> = {}
   const server = createServer(async (request, response) => {
     let body = ''
@@ -133,7 +133,7 @@ test('notice prices are stored in the name of the user; what is missing is told'
   expect(matched.products.every(({ itemCode, noticePrice }) => itemCode && noticePrice)).toBe(true)
 })
 
-test('a site that answers with an error has not answered "none"', async () => {
+test('an error of the site is a failure, not an empty result', async () => {
   site.brokenPages = [1]
   const { result, events } = start(diabetesRegister, { selectedItems: ['채혈침'] })
   expect(await result).toMatchObject({
@@ -147,7 +147,7 @@ test('a site that answers with an error has not answered "none"', async () => {
   })
 })
 
-test('a site that cannot be reached is told in the words of the user', async () => {
+test('an unreachable site gives an error text for the user', async () => {
   await site.close()
   expect(await start(modelRegister, { selectedItems: [] }).result).toMatchObject({
     success: false,

@@ -1,7 +1,7 @@
 import type { Page, Response } from 'playwright-core'
-import { ifItComes } from '../common/activity'
+import { waitForOptional } from '../common/activity'
+import { UserFacingError } from '../common/classify-message'
 import type { FlowLog } from '../common/flow-log'
-import { TellUser } from '../common/portal-answers'
 import { messageOf } from '../common/redact'
 import { exactNumber, pairsToRecord, parseTotalInfo, toInt, type FieldTable } from './table-rules'
 
@@ -14,7 +14,7 @@ const PAGER = {
   TOTAL_INFO: '.section .font.title.lg.bold',
 }
 
-/** Where a search shows its rows, and the function of the site with which its pager turns the pages. */
+/** `searchFn` is the site's function that turns the pages. */
 export interface PagedTable<Key extends string> {
   rows: string
   fields: FieldTable<Key>
@@ -24,15 +24,15 @@ export interface PagedTable<Key extends string> {
 
 interface Collection<Key extends string> {
   records: Record<Key, string>[]
-  /** Rows that the site announces; 0 when it does not say. */
+  /** Number of rows according to the site, 0 if it shows none. */
   totalCount: number
-  /** Pages that gave no row or could not be read. */
+  /** Pages without rows, or unreadable ones. */
   failedPages: number[]
-  /** Rows that were announced but not read. */
+  /** Number of rows that the site counts but that could not be read. */
   missing: number
 }
 
-/** A closed window ends the whole look-up; any other failure only costs what it was about. */
+/** A closed window ends the whole lookup. Other failures concern only one part of it. */
 export function throwIfClosed(page: Page, error: unknown) {
   if (page.isClosed()) throw error
 }
@@ -41,7 +41,7 @@ const contentLoaded = (page: Page) =>
   page.waitForLoadState('domcontentloaded', { timeout: TIMEOUT.PAGE }).catch(() => {})
 
 const siteFailed = (status: number) =>
-  new TellUser(`공단 홈페이지가 오류로 답했습니다 (${status}). 잠시 후 다시 시도해 주세요.`)
+  new UserFacingError(`공단 홈페이지가 오류로 답했습니다 (${status}). 잠시 후 다시 시도해 주세요.`)
 
 export async function openPublicPage(page: Page, address: string, element: string) {
   const response = await page.goto(address, { waitUntil: 'domcontentloaded', timeout: TIMEOUT.PAGE })
@@ -49,23 +49,23 @@ export async function openPublicPage(page: Page, address: string, element: strin
   await page.locator(element).first().waitFor({ state: 'attached', timeout: TIMEOUT.ELEMENT })
 }
 
-/** Waits until a list offers the value, then chooses it. */
+/** Waits until a list offers the value, then selects it. */
 export async function selectOptionByValue(page: Page, selector: string, value: string) {
   const list = page.locator(selector).first()
   const offered = () =>
     list.evaluate((element, wanted) => {
       return [...(element as HTMLSelectElement).options].some((option) => option.value === wanted)
     }, value)
-  if (!(await ifItComes(page, offered, { limit: TIMEOUT.ELEMENT, quiet: 1000 })))
+  if (!(await waitForOptional(page, offered, { limit: TIMEOUT.ELEMENT, quiet: 1000 })))
     throw new Error(`목록에 없는 값입니다: ${value}`)
   await list.selectOption({ value })
 }
 
-/** Presses the search button and waits until the old result is gone. Throws when the site answers with an error. */
+/** Presses the search button and waits until the old result is gone. Throws if the site responds with an error. */
 export async function submitSearch(page: Page, button: string, rows: string) {
   const result = page.locator(rows).first()
   const old = (await result.count()) ? await result.elementHandle() : null
-  // A page that has been left can't be asked any more: its rows are gone too.
+  // After a navigation the old row can't be checked any more, so it is gone.
   const isNew = () =>
     old
       ? old.evaluate((row) => !row.isConnected).catch(() => true)
@@ -78,7 +78,7 @@ export async function submitSearch(page: Page, button: string, rows: string) {
   page.on('response', watch)
   try {
     await page.locator(button).first().click({ timeout: TIMEOUT.ELEMENT })
-    await ifItComes(page, isNew, { limit: TIMEOUT.ELEMENT, quiet: 1000 })
+    await waitForOptional(page, isNew, { limit: TIMEOUT.ELEMENT, quiet: 1000 })
     await contentLoaded(page)
   } finally {
     page.off('response', watch)
@@ -89,7 +89,7 @@ export async function submitSearch(page: Page, button: string, rows: string) {
 /** Whether the search has a result row. */
 const waitForRows = async (page: Page, rows: string): Promise<boolean> =>
   Boolean(
-    await ifItComes(page, async () => (await page.locator(rows).count()) > 0, {
+    await waitForOptional(page, async () => (await page.locator(rows).count()) > 0, {
       limit: TIMEOUT.ELEMENT,
       quiet: 1000,
     }),
@@ -97,7 +97,7 @@ const waitForRows = async (page: Page, rows: string): Promise<boolean> =>
 
 export async function readTotalInfo(page: Page) {
   const heading = page.locator(PAGER.TOTAL_INFO).first()
-  const found = await ifItComes(page, async () => (await heading.count()) > 0, { limit: TIMEOUT.PEEK })
+  const found = await waitForOptional(page, async () => (await heading.count()) > 0, { limit: TIMEOUT.PEEK })
   if (!found) return { totalCount: 0, totalPages: 0, currentPage: 1 }
   const [text, count] = await heading.evaluate((element) => [
     element.textContent ?? '',
@@ -106,13 +106,13 @@ export async function readTotalInfo(page: Page) {
   return parseTotalInfo(text ?? '', count)
 }
 
-/** The page that the pager marks as open; 0 without a pager. */
+/** Number of the current page; 0 without a pager. */
 async function readCurrentPage(page: Page) {
   const [text] = await page.locator(PAGER.CURRENT).allTextContents()
   return toInt(text)
 }
 
-/** The page numbers that the pager shows, one group of them. */
+/** The pager shows one group of page numbers at a time. */
 async function readVisiblePageNumbers(page: Page) {
   const texts = await page.locator(`${PAGER.LINKS}, ${PAGER.CURRENT}`).allTextContents()
   const numbers = new Set(texts.map((text) => toInt(text)).filter((number) => number > 0))
@@ -125,12 +125,12 @@ async function gotoPage(page: Page, number: number) {
   if (!(await link.count())) throw new Error('페이지 번호가 없습니다')
   await link.first().click({ timeout: TIMEOUT.ELEMENT })
   const arrived = async () => (await readCurrentPage(page)) === number
-  if (!(await ifItComes(page, arrived, { limit: TIMEOUT.ELEMENT, quiet: 1000 })))
+  if (!(await waitForOptional(page, arrived, { limit: TIMEOUT.ELEMENT, quiet: 1000 })))
     throw new Error('페이지가 열리지 않았습니다')
   await contentLoaded(page)
 }
 
-/** After an answer without a pager: back to the last page that had one, so that the next pages can be reached. */
+/** An error page has no pager. Goes back to the last page that has one, so that the next pages can be opened. */
 async function returnToPager(page: Page) {
   const lost = async () => !(await readCurrentPage(page))
   const options = { waitUntil: 'domcontentloaded', timeout: TIMEOUT.PAGE } as const
@@ -144,7 +144,7 @@ async function gotoNextPageGroup(page: Page, searchFn: string, log: FlowLog): Pr
   const before = await readCurrentPage(page)
   await next.click({ timeout: TIMEOUT.ELEMENT }).catch(() => {})
   const turned = async () => ![0, before].includes(await readCurrentPage(page))
-  if (await ifItComes(page, turned, { limit: TIMEOUT.ELEMENT, quiet: 1000 })) {
+  if (await waitForOptional(page, turned, { limit: TIMEOUT.ELEMENT, quiet: 1000 })) {
     await contentLoaded(page)
     return true
   }
@@ -170,10 +170,7 @@ async function readRows<Key extends string>(page: Page, rows: string, fields: Fi
   return cells.map((row) => pairsToRecord(row, fields))
 }
 
-/**
- * Reads every page of a search result. Pages that fail are named in the answer, so that the caller gets what could be
- * read together with what is missing.
- */
+/** Reads every page of a search result. Continues after failed pages and lists them in the result. */
 export async function collectAllPages<Key extends string>(
   page: Page,
   { rows, fields, keepIf, searchFn }: PagedTable<Key>,

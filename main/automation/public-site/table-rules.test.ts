@@ -5,9 +5,9 @@ test.each([
   ['총 1,230건 (1/123 페이지)', '1,230', { totalCount: 1230, currentPage: 1, totalPages: 123 }],
   ['총 7건 ( 2 / 3페이지 )', ' 7 ', { totalCount: 7, currentPage: 2, totalPages: 3 }],
   ['조회 결과', null, { totalCount: 0, currentPage: 1, totalPages: 1 }],
-])('%s', (text, count, info) => expect(parseTotalInfo(text, count)).toEqual(info))
+])('total and pages in "%s"', (text, count, info) => expect(parseTotalInfo(text, count)).toEqual(info))
 
-test('each value belongs to the header in front of it, the first one found holds', () => {
+test('each value belongs to the header in front of it; the first match counts', () => {
   const cells = [
     { isHeader: true, text: ' 품목관리번호 ' },
     { isHeader: false, text: ' A1 ' },

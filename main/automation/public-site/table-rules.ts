@@ -1,4 +1,4 @@
-/** What a record takes from a table: for each of its fields the label of the header cell in front of the value. */
+/** For each field of a record, the label of the header cell in front of its value. */
 export type FieldTable<Key extends string> = Record<Key, string | RegExp>
 
 interface Cell {
@@ -6,7 +6,7 @@ interface Cell {
   text: string
 }
 
-/** The whole number in a text such as " 1,234 ", else the fallback. */
+/** " 1,234 " → 1234 */
 export function toInt(value: string | null | undefined, fallback = 0): number {
   const number = Number.parseInt((value ?? '').replace(/[,\s]/g, ''), 10)
   return Number.isNaN(number) ? fallback : number
@@ -14,7 +14,7 @@ export function toInt(value: string | null | undefined, fallback = 0): number {
 
 export const exactNumber = (number: number) => new RegExp(`^\\s*${number}\\s*$`)
 
-/** "총 230건 (1/23페이지)" with the count emphasised. */
+/** Reads "총 230건 (1/23페이지)". `count` is the text of the highlighted number. */
 export function parseTotalInfo(text: string, count: string | null) {
   const [, current, pages] = /\(\s*([\d,]+)\s*\/\s*([\d,]+)\s*페이지\s*\)/.exec(text) ?? []
   return { totalCount: toInt(count), currentPage: toInt(current, 1), totalPages: toInt(pages, 1) }

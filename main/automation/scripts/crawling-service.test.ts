@@ -33,8 +33,8 @@ beforeEach(() => {
 
 const company = { certificateName: '회사', cert_password: 'pass-1234' }
 const task = (type: string, more: Partial<CrawlTask> = {}): CrawlTask => ({ type, ...company, ...more })
-/** An answer that the test gives when it wants to. */
-function held(type: string) {
+/** The task of this type lasts until the test calls the returned function. */
+function holdTask(type: string) {
   let answer!: (result: CrawlResult) => void
   answers[type] = () => new Promise((resolve) => (answer = resolve))
   return (result: CrawlResult) => answer(result)
@@ -42,7 +42,7 @@ function held(type: string) {
 const until = (check: () => unknown) =>
   vi.waitFor(() => expect(check()).toBeTruthy(), { interval: 2, timeout: 20_000 })
 
-test('a task reaches the scripts, and every field of their answer comes back', async () => {
+test('a task reaches the scripts, and every field of their result is returned', async () => {
   service.modules.loadStreamer()
   answers['check-claim'] = () => ({ success: true, data: { claimData: [] }, statusUpdated: true })
   const result = await service.runTaskForType('claim', task('check-claim', { claim_id: 7, branchId: '32' }))
@@ -68,7 +68,7 @@ test('without a certificate only tasks that need none run', async () => {
   })
 })
 
-test('without scripts a run ends with the text that tells what to do', async () => {
+test('without scripts a run fails with a text that tells the user what to do', async () => {
   const none = new CrawlingService(new ScriptModules(() => ['/nowhere']))
   none.modules.loadStreamer()
   const result = await none.runTaskForType('claim', task('check-claim', { claimId: '1' }))
@@ -82,7 +82,7 @@ test('without scripts a run ends with the text that tells what to do', async () 
   expect(none.modules.streamer()).toBeNull()
 })
 
-test('scripts load inside a package of modules, from the copy whose driver library is whole', () => {
+test('scripts load inside a package of ES modules, from the copy with a complete driver library', () => {
   const folder = mkdtempSync(join(tmpdir(), 'crawlers-'))
   const copies = ['primary', 'second'].map((name) => join(folder, name))
   try {
@@ -96,22 +96,22 @@ test('scripts load inside a package of modules, from the copy whose driver libra
     const modules = new ScriptModules(() => copies)
     modules.loadStreamer()
     expect(modules.streamer()).not.toBeNull()
-    expect(modules.inUse).toBe(false)
+    expect(modules.isInUse).toBe(false)
     const second = join(copies[1], 'webDriverManager.js')
-    expect(modules.ensure().Browser).toBe(createRequire(second)(second))
-    expect(modules.inUse).toBe(true)
+    expect(modules.ensureLoaded().Browser).toBe(createRequire(second)(second))
+    expect(modules.isInUse).toBe(true)
 
     writeFileSync(join(copies[0], 'logStreamer.js'), 'exports.getStreamer = () => null')
-    modules.forget()
+    modules.unload()
     modules.loadStreamer()
     expect(modules.streamer()).toBeNull()
-    expect(modules.inUse).toBe(false)
+    expect(modules.isInUse).toBe(false)
   } finally {
     rmSync(folder, { recursive: true })
   }
 })
 
-test('one browser serves a category until it is closed or another company comes', async () => {
+test('a category keeps its browser until it is closed or another company signs in', async () => {
   answers['oxygen-claim'] = () => ({ success: true })
   const run = (more = {}) => service.runTaskForType('claim', task('oxygen-claim', more))
   await run()
@@ -124,9 +124,9 @@ test('one browser serves a category until it is closed or another company comes'
   expect(startedBrowsers.map(({ windows }) => windows.length)).toEqual([0, 0, 1])
 })
 
-test('tasks of one category take turns; the computer stays awake until the last has ended', async () => {
-  const first = held('oxygen-claim')
-  const other = held('download-oxygen-template')
+test('tasks of one category run one after the other; the computer stays awake until the last one ends', async () => {
+  const first = holdTask('oxygen-claim')
+  const other = holdTask('download-oxygen-template')
   answers['check-claim'] = () => ({ success: true })
   const onWait = vi.fn()
   const runs = [
@@ -146,8 +146,8 @@ test('tasks of one category take turns; the computer stays awake until the last 
   expect(release).toHaveBeenCalledOnce()
 })
 
-test('a stop ends the run that it names and nothing else', async () => {
-  held('oxygen-claim')
+test('a stop ends only its own run', async () => {
+  holdTask('oxygen-claim')
   answers['check-claim'] = () => ({ success: true })
   const stops = [new AbortController(), new AbortController()]
   const running = service.runTaskForType('claim', task('oxygen-claim'), undefined, {
@@ -169,8 +169,8 @@ test('a stop ends the run that it names and nothing else', async () => {
   expect(calls.map(({ type }) => type)).toEqual(['oxygen-claim', 'check-claim'])
 })
 
-test('a claim that went through just before the stop is told as done', async () => {
-  const answer = held('oxygen-claim')
+test('a claim that succeeded just before the stop is reported as done', async () => {
+  const answer = holdTask('oxygen-claim')
   const stop = new AbortController()
   const run = service.runTaskForType('claim', task('oxygen-claim'), undefined, { signal: stop.signal })
   await until(() => calls.length)
@@ -179,7 +179,7 @@ test('a claim that went through just before the stop is told as done', async () 
   expect(await run).toMatchObject({ success: true, statusUpdated: true })
 })
 
-test('no password and no resident number is in what a failed run answers', async () => {
+test('the error of a failed run contains no password and no resident number', async () => {
   answers['oxygen-claim'] = () => {
     throw new Error('fill("pass-1234") failed for 640825-2345678')
   }
@@ -189,7 +189,7 @@ test('no password and no resident number is in what a failed run answers', async
   expect(error).not.toMatch(/pass-1234|2345678/)
 })
 
-test('closing ends every browser; the next task starts a new one', async () => {
+test('cleanup closes every browser; the next task starts a new one', async () => {
   answers['check-claim'] = () => ({ success: true })
   await service.runTaskForType('claim', task('check-claim'))
   expect(service.status()).toEqual({

@@ -7,23 +7,22 @@ import { keepAwake } from './keep-awake'
 import type { RunOptions, ScriptBrowser, ScriptRunner } from './script-contract'
 import { CRAWLER_MODULE_MISSING, CrawlerModuleMissing, ScriptModules } from './script-modules'
 
-const DRIVER_ANSWER = 5_000
-const CLEANUP_LIMIT = 5_000
-/** How long a stopped run may take to say how it ended. */
-const LAST_WORD = 1_500
+const DRIVER_TIMEOUT_MS = 5_000
+const CLEANUP_TIMEOUT_MS = 5_000
+/** A stopped run has this time to return its own result. */
+const GRACE_MS = 1_500
 
-/** Tasks of the scripts themselves that need no certificate, beside those that pages send. */
+/** Tasks without certificate that are missing in `CRAWL_TASK_TYPES`, because no page sends them. */
 const WITHOUT_CERTIFICATE = ['navigate-homepage', 'nhis-notice-price', 'nhis-notice-price-match']
 
 const needsCertificate = (type: string) =>
   !WITHOUT_CERTIFICATE.includes(type) &&
   (CRAWL_TASK_TYPES as Record<string, { certificate: boolean }>)[type]?.certificate !== false
 
-/** One browser of the scripts with what drives it. */
 interface ScriptInstance {
   browser: ScriptBrowser
   runner: ScriptRunner
-  /** The certificate that it is signed in with. */
+  /** Name of the certificate that is signed in. */
   certificate?: string
   ending?: Promise<boolean>
 }
@@ -32,13 +31,13 @@ interface ScriptRun {
   headless?: boolean
   /** Aborted when the user stops this run. */
   signal?: AbortSignal
-  /** Called when another run of the same category has to end first. */
+  /** Called if another run of the same category must end first. */
   onWait?(): void
-  /** Called when the script begins its work; what it throws ends the run. */
+  /** Called right before the script starts. If it throws, the run ends. */
   onStart?(): void
 }
 
-async function within<T>(limit: number, work: Promise<T>): Promise<T> {
+async function withTimeout<T>(limit: number, work: Promise<T>): Promise<T> {
   const timer = new AbortController()
   const late = delay(limit, undefined, { signal: timer.signal }).then(() => {
     throw new Error(`timeout: ${limit} ms`)
@@ -53,7 +52,7 @@ const whenAborted = (signal: AbortSignal) =>
     else signal.addEventListener('abort', () => resolve(), { once: true })
   })
 
-/** Texts of the scripts can quote what was typed into the portal. */
+/** Messages of the scripts may quote what was typed into the portal. */
 function withoutPersonalData(answer: CrawlResult): CrawlResult {
   const shown = { ...answer }
   for (const key of ['error', 'message', 'claimError'] as const)
@@ -67,17 +66,17 @@ const stoppedResult = (): CrawlResult => ({
   error: '사용자가 크롤링을 중지했습니다.',
 })
 
-/** Runs tasks on the crawler scripts: one browser per category, and in each category one task at a time. */
+/** Runs tasks on the crawler scripts, with one browser per category and one task at a time in each. */
 export class CrawlingService {
   private readonly instances = new Map<string, ScriptInstance>()
   private readonly queues = new Map<string, Promise<unknown>>()
 
   constructor(readonly modules = new ScriptModules()) {}
 
-  /** Null when the scripts can be loaded, else the answer of the run that wanted them. */
+  /** Null if the scripts can be loaded, else the result for the run that needs them. */
   checkCrawlerModules(extra: object = {}): CrawlResult | null {
     try {
-      this.modules.ensure()
+      this.modules.ensureLoaded()
       return null
     } catch (error) {
       if (!(error instanceof CrawlerModuleMissing)) throw error
@@ -93,7 +92,7 @@ export class CrawlingService {
     }
   }
 
-  /** Throws where the task names no type or no certificate; every other failure is the answer. */
+  /** Throws if the task has no type or no certificate. Every other failure is part of the result. */
   async runTaskForType(
     category: CrawlCategory,
     task: CrawlTask,
@@ -103,7 +102,7 @@ export class CrawlingService {
     if (!type) throw new Error('크롤링 타입이 지정되지 않았습니다.')
     const claimId = task.claimId || task.claim_id || `unknown_${Date.now()}`
     const numbered = { ...task, claimId, claim_id: claimId }
-    if (task.branchId && task.branchId !== 'UNKNOWN') this.nameBranch(task.branchId)
+    if (task.branchId && task.branchId !== 'UNKNOWN') this.setBranch(task.branchId)
     const certificate = task.certificateName || task.certificate_id
     const password = task.cert_password || task.certificate_pw
     if (needsCertificate(type) && !(certificate && password))
@@ -112,11 +111,11 @@ export class CrawlingService {
     if (missing) return missing
 
     keepSecret(password, task.client_info?.resident_num, task.client_info?.resident_num2)
-    const result = await this.inTurn(category, run, () => this.execute(category, numbered, type, run))
+    const result = await this.runInTurn(category, run, () => this.execute(category, numbered, type, run))
     return { ...result, claimId, type }
   }
 
-  private nameBranch(id: string) {
+  private setBranch(id: string) {
     try {
       this.modules.streamer()?.setBranchId(id)
     } catch (error) {
@@ -124,7 +123,7 @@ export class CrawlingService {
     }
   }
 
-  private inTurn(
+  private runInTurn(
     category: string,
     { signal, onWait }: ScriptRun,
     work: () => Promise<CrawlResult>,
@@ -167,7 +166,7 @@ export class CrawlingService {
     try {
       const work = drive()
       const end = async () => !instance || this.endRun(category, instance)
-      const answer = await (signal ? Promise.race([work, this.whenStopped(work, signal, end)]) : work)
+      const answer = await (signal ? Promise.race([work, this.stopWhenAborted(work, signal, end)]) : work)
       const success = Boolean(answer?.success)
       return {
         ...withoutPersonalData(answer),
@@ -183,21 +182,21 @@ export class CrawlingService {
     }
   }
 
-  /** Ends the run when it is stopped; it may still say how it ended, and answers as stopped if it keeps silent. */
-  private async whenStopped(work: Promise<unknown>, signal: AbortSignal, end: () => Promise<boolean>) {
+  /** Ends the run when the user stops it. The run may still return its own result within `GRACE_MS`. */
+  private async stopWhenAborted(work: Promise<unknown>, signal: AbortSignal, end: () => Promise<boolean>) {
     await whenAborted(signal)
-    // A run that can't be ended goes on, and its own answer will say how it went.
+    // A run that can't be ended continues and returns its own result.
     if (!(await end())) await work
-    await Promise.race([work, delay(LAST_WORD)])
+    await Promise.race([work, delay(GRACE_MS)])
     return stoppedResult()
   }
 
-  /** Ends what an instance is doing, which closes its browser. Whoever asks meanwhile waits for the same end. */
+  /** Ends the run of an instance, which closes its browser. Later calls wait for the same end. */
   private endRun(category: string, instance: ScriptInstance): Promise<boolean> {
     instance.ending ??= (async () => {
       for (const part of [instance.runner, instance.browser]) {
         try {
-          await within(CLEANUP_LIMIT, part.cleanup())
+          await withTimeout(CLEANUP_TIMEOUT_MS, part.cleanup())
           return true
         } catch (error) {
           log.warn('CrawlingService', `${category} 크롤링 중단 실패:`, messageOf(error))
@@ -209,7 +208,7 @@ export class CrawlingService {
     return instance.ending
   }
 
-  /** The category's browser, started anew where the old one no longer answers or is signed in for another company. */
+  /** Returns the category's browser. Starts a new one if the old one doesn't respond or belongs to another company. */
   private async initializeForType(
     category: string,
     options: RunOptions,
@@ -226,12 +225,12 @@ export class CrawlingService {
       }
       this.instances.delete(category)
       try {
-        await within(CLEANUP_LIMIT, existing.browser.cleanup())
+        await withTimeout(CLEANUP_TIMEOUT_MS, existing.browser.cleanup())
       } catch (error) {
         log.warn('CrawlingService', `'${category}' 죽은 드라이버 정리 실패(무시):`, messageOf(error))
       }
     }
-    const { Browser, Runner } = this.modules.ensure()
+    const { Browser, Runner } = this.modules.ensureLoaded()
     const browser = new Browser()
     await browser.initialize(false, options)
     const runner = new Runner(category)
@@ -239,7 +238,7 @@ export class CrawlingService {
     runner.driver = browser.getDriver()
     runner.isInitialized = true
     const instance: ScriptInstance = { browser, runner, certificate }
-    // A run that was stopped meanwhile has left the place to the next one.
+    // After a stop, the next run may already have set its own instance.
     if (!signal?.aborted) this.instances.set(category, instance)
     return instance
   }
@@ -247,14 +246,13 @@ export class CrawlingService {
   private async isAlive({ browser }: ScriptInstance) {
     try {
       const driver = browser.getDriver()
-      return driver ? (await within(DRIVER_ANSWER, driver.getAllWindowHandles())).length > 0 : false
+      return driver ? (await withTimeout(DRIVER_TIMEOUT_MS, driver.getAllWindowHandles())).length > 0 : false
     } catch {
       return false
     }
   }
 
-  /** Closes the browser of a category and forgets it. */
-  async drop(category: CrawlCategory) {
+  async closeCategory(category: CrawlCategory) {
     const instance = this.instances.get(category)
     if (!instance) return
     this.instances.delete(category)
@@ -264,13 +262,13 @@ export class CrawlingService {
   private async close(category: string, instance: ScriptInstance) {
     await this.endRun(category, instance)
     try {
-      await within(CLEANUP_LIMIT, instance.browser.cleanup())
+      await withTimeout(CLEANUP_TIMEOUT_MS, instance.browser.cleanup())
     } catch (error) {
       log.warn('CrawlingService', `${category} 인스턴스 정리 중 오류:`, messageOf(error))
     }
   }
 
-  /** Closes every browser of the scripts; the next task starts a new one. */
+  /** Closes all browsers of the scripts. The next task starts a new one. */
   async cleanup() {
     const open = [...this.instances]
     this.instances.clear()

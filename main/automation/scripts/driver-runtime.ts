@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import * as platformPath from 'node:path'
 
-/** The web-driver library that the scripts load; it comes with the installation, not with a script update. */
+/** The web-driver library that the scripts load. It is part of the installation, not of script updates. */
 const DRIVER = 'selenium-webdriver'
 
-/** Stands for the whole library in lists of missing files. Never ends in ".js", so no script is taken for it. */
+/** Represents the whole library in lists of missing files. It doesn't end in ".js" like the scripts. */
 export const DRIVER_RUNTIME_ITEM = `node_modules/${DRIVER}`
 
 const DRIVER_FILES = [
@@ -48,7 +48,7 @@ const NEEDED: Library[] = [
 
 interface DriverRuntimeReport {
   ok: boolean
-  /** Folder of the driver library, or null where there is none. */
+  /** Folder of the driver library, or null. */
   folder: string | null
   missing: string[]
 }
@@ -58,7 +58,7 @@ interface Options {
   pathApi?: Pick<typeof platformPath, 'join' | 'dirname' | 'basename'>
 }
 
-/** Says whether the scripts of a folder would find a whole web-driver library, looking where they would look. */
+/** Checks whether scripts in this folder can load a complete web-driver library. Searches like `require`. */
 export function inspectDriverRuntime(
   folder: string,
   { exists = existsSync, pathApi = platformPath }: Options = {},

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { log } from '../../log'
 import { classifyCrawlerError } from './crawler-error'
 import { DRIVER_RUNTIME_ITEM, inspectDriverRuntime } from './driver-runtime'
-import { bakedCrawlerFiles, missingFrom, planRepair } from './repair-plan'
+import { EXPECTED_SCRIPTS, missingFrom, planRepair } from './repair-plan'
 import { crawlerFolders, listScriptFiles, readScriptVersion, type CrawlerFolders } from './script-folders'
 
 interface CrawlerIntegrityResult {
@@ -12,7 +12,7 @@ interface CrawlerIntegrityResult {
   restored: number
 }
 
-/** Looks at the driver libraries of both copies; only the primary one's damage is worth a recovery. */
+/** Checks the driver libraries of both copies. Only damage to the primary copy needs a recovery. */
 function checkDriverRuntimes({ primary, unpacked } = crawlerFolders()): string[] {
   const second = inspectDriverRuntime(unpacked)
   if (!second.ok)
@@ -28,7 +28,7 @@ function checkDriverRuntimes({ primary, unpacked } = crawlerFolders()): string[]
 }
 const firstFive = (names: string[]) => names.slice(0, 5).join(', ')
 
-/** Copies each script that one of the two installed copies lacks from the other. */
+/** Copies scripts that are missing in one of the two installed copies from the other. */
 export function repairCrawlerScripts(folders: CrawlerFolders = crawlerFolders()): CrawlerIntegrityResult {
   if (!folders.packaged) return { stillMissing: [], restored: 0 }
   try {
@@ -45,10 +45,10 @@ function repair(folders: CrawlerFolders): CrawlerIntegrityResult {
   const inUnpacked = listScriptFiles(unpacked)
   if (!inPrimary.length && !inUnpacked.length) {
     log.warn('Crawler', '두 사본 모두 비어 있습니다. zip 복구로 넘깁니다.')
-    return { stillMissing: [...bakedCrawlerFiles(), ...checkDriverRuntimes(folders)], restored: 0 }
+    return { stillMissing: [...EXPECTED_SCRIPTS, ...checkDriverRuntimes(folders)], restored: 0 }
   }
 
-  const plan = planRepair({ expected: bakedCrawlerFiles(), primary: inPrimary, unpacked: inUnpacked })
+  const plan = planRepair({ expected: EXPECTED_SCRIPTS, primary: inPrimary, unpacked: inUnpacked })
   const failed: string[] = []
   let restored = 0
   const copy = (names: string[], from: string, to: string) => {
@@ -64,8 +64,8 @@ function repair(folders: CrawlerFolders): CrawlerIntegrityResult {
   }
   const versions = [readScriptVersion(primary), readScriptVersion(unpacked)]
   if (versions[0] && versions[1] && versions[0] !== versions[1] && inPrimary.length && inUnpacked.length) {
-    // Scripts of two versions don't fit together: what the primary copy lacks must come from the release.
-    plan.stillMissing = missingFrom(bakedCrawlerFiles(), inPrimary)
+    // Scripts of different versions don't work together, so missing ones must come from the release.
+    plan.stillMissing = missingFrom(EXPECTED_SCRIPTS, inPrimary)
     plan.toPrimary = plan.toUnpacked = []
   }
   copy(plan.toPrimary, unpacked, primary)
@@ -83,10 +83,10 @@ function repair(folders: CrawlerFolders): CrawlerIntegrityResult {
 
 let last: CrawlerIntegrityResult = { stillMissing: [], restored: 0 }
 
-/** What the last repair found; the update fetches what is still missing. */
+/** Result of the last repair. The update downloads what is still missing. */
 export const integrityResult = () => last
 
-/** Repairs the copies and keeps the outcome for the update. */
+/** Repairs the copies and stores the result for the update. */
 export function repairAndRemember(folders?: CrawlerFolders): CrawlerIntegrityResult {
   return (last = repairCrawlerScripts(folders))
 }

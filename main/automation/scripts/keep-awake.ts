@@ -12,10 +12,10 @@ export function keepAwake(): () => void {
   } catch (error) {
     log.warn('CrawlingService', '절전 차단 시작 실패(무시):', error)
   }
-  let held = true
+  let isHeld = true
   return () => {
-    if (!held) return
-    held = false
+    if (!isHeld) return
+    isHeld = false
     if (--holders > 0) return
     try {
       release?.()

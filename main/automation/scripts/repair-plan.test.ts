@@ -4,7 +4,7 @@ import { classifyCrawlerError } from './crawler-error'
 import { inspectDriverRuntime } from './driver-runtime'
 import { planRepair, shouldAttemptZipRecovery } from './repair-plan'
 
-test('each copy gets what it lacks from the other, expected or not', () => {
+test('each copy gets its missing scripts from the other, expected or not', () => {
   const copies = {
     expected: ['a.js', 'b.js', 'c.js'],
     primary: ['a.js', 'extra.js'],
@@ -20,10 +20,10 @@ test('each copy gets what it lacks from the other, expected or not', () => {
 test.each([
   ['nothing is missing', [], null, false],
   ['never tried', ['a.js'], null, true],
-  ['tried for an older version', ['a.js'], { version: '1', unresolved: ['a.js'] }, true],
+  ['tried with an older version', ['a.js'], { version: '1', unresolved: ['a.js'] }, true],
   ['the release lacks it too', ['a.js'], { version: '2', unresolved: ['a.js'] }, false],
   ['something new is missing', ['a.js', 'b.js'], { version: '2', unresolved: ['a.js'] }, true],
-])('archive is fetched for missing files: %s', (_, missing, marker, fetched) =>
+])('download of the archive for missing files: %s', (_, missing, marker, fetched) =>
   expect(shouldAttemptZipRecovery(missing, marker, '2')).toBe(fetched),
 )
 
@@ -35,19 +35,19 @@ test.each([
   [{ message: 'The operation was aborted due to timeout' }, 'network'],
   [{ message: 'odd' }, 'unknown'],
   [undefined, 'unknown'],
-])('%j is a failure of the kind "%s"', (error, kind) => expect(classifyCrawlerError(error).kind).toBe(kind))
+])('%j is an error of the kind "%s"', (error, kind) => expect(classifyCrawlerError(error).kind).toBe(kind))
 
 test.each([
   ['posix', posix, '/opt/app'],
   ['win32', win32, 'C:\\app'],
-])('the driver library is looked for where scripts would find it (%s)', (_, pathApi, root) => {
+])('the driver library is searched like `require` does (%s)', (_, pathApi, root) => {
   const crawlers = pathApi.join(root, 'crawlers')
   expect(inspectDriverRuntime(crawlers, { exists: () => false, pathApi })).toMatchObject({
     ok: false,
     folder: null,
   })
 
-  // All libraries lie in the program's folder, one above the scripts; one file of one library is gone.
+  // All libraries are in the program's folder, one level above the scripts. One file of one library is missing.
   const library = pathApi.join(root, 'node_modules')
   const gone = pathApi.join(library, 'pako', 'index.js')
   const exists = (path: string) => path.startsWith(library) && path.split('node_modules').length === 2

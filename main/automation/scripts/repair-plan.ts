@@ -1,7 +1,7 @@
 import type { CrawlerRecoveryMarker } from './script-folders'
 
 /** The scripts that this build of the program expects. */
-const EXPECTED_SCRIPTS = [
+export const EXPECTED_SCRIPTS = [
   'assistanceCheckClaim.js',
   'assistanceClaimScript.js',
   'checkClaimScript.js',
@@ -25,10 +25,9 @@ const EXPECTED_SCRIPTS = [
   'tempProfiles.js',
   'webDriverManager.js',
 ]
-export const bakedCrawlerFiles = (): string[] => [...EXPECTED_SCRIPTS]
 
-/** Every script that one of the lists names, once, in order of character codes. */
-function expectedCrawlerFiles(...lists: unknown[]): string[] {
+/** Merges lists of file names. Only names that end in ".js" count. */
+function mergeScriptNames(...lists: unknown[]): string[] {
   const names = lists
     .filter(Array.isArray)
     .flat()
@@ -52,7 +51,7 @@ export function planRepair(copies: {
   unpacked: string[]
 }): CrawlerRepairPlan {
   const { primary, unpacked } = copies
-  const all = expectedCrawlerFiles(copies.expected, primary, unpacked)
+  const all = mergeScriptNames(copies.expected, primary, unpacked)
   return {
     toPrimary: all.filter((name) => !primary.includes(name) && unpacked.includes(name)),
     toUnpacked: all.filter((name) => primary.includes(name) && !unpacked.includes(name)),
@@ -60,7 +59,7 @@ export function planRepair(copies: {
   }
 }
 
-/** Whether missing files are worth fetching the release's archive: not if it was already seen to lack them. */
+/** Whether to download the release's archive for missing files. Useless if it is known to lack them, too. */
 export function shouldAttemptZipRecovery(
   stillMissing: string[] | null | undefined,
   marker: CrawlerRecoveryMarker | null,

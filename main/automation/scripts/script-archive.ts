@@ -7,10 +7,7 @@ export interface ScriptFile {
   data: Buffer
 }
 
-/**
- * The files of a release's archive. An entry whose path would lead out of the folder makes the reader refuse the
- * whole archive.
- */
+/** Reads a release's archive. The ZIP library rejects archives with paths outside their folder. */
 export async function readScriptArchive(bytes: Buffer): Promise<ScriptFile[]> {
   try {
     return await readFiles(bytes)

@@ -1,16 +1,16 @@
 import type { CrawlProgress, CrawlResult, CrawlTask } from '@bridge'
 
 /*
- * What the program calls on the crawler scripts. They are delivered separately; each file below lies directly in
- * the scripts' folder and is loaded with `require`.
+ * The interface of the crawler scripts, which are delivered separately. Each file below is directly in the scripts'
+ * folder and loaded with `require`.
  */
 
-/** Tells a run how to start its browser. */
+/** How to start the browser of a run. */
 export interface RunOptions {
   headless?: boolean
 }
 
-/** logStreamer.js exports `getStreamer()`, which answers this or null: the road of the scripts' log to the server. */
+/** logStreamer.js exports `getStreamer()`, which returns this or null. It sends the scripts' log to the server. */
 export interface LogStreamer {
   setApiUrl(url: string): void
   setBranchId(id: string): void
@@ -25,7 +25,7 @@ interface ScriptDriver {
 export interface ScriptBrowser {
   initialize(headless: boolean, options: RunOptions): Promise<unknown>
   getDriver(): ScriptDriver | null | undefined
-  /** Answers a driver that works, starting the browser anew where needed. */
+  /** Returns a working driver, and restarts the browser if necessary. */
   getSafeDriver(headless: boolean, options: RunOptions): Promise<ScriptDriver>
   cleanup(): Promise<unknown>
 }
@@ -42,7 +42,7 @@ export interface ScriptRunner {
   cleanup(): Promise<unknown>
 }
 
-/** tempProfiles.js exports `cleanupStaleProfiles(options)`, which answers this. */
+/** tempProfiles.js exports `cleanupStaleProfiles(options)`, which returns this. */
 export interface ProfileCleanup {
   removed: number
   skipped: number
@@ -50,8 +50,8 @@ export interface ProfileCleanup {
 }
 
 declare global {
-  /** Set by the program, called by the scripts: how far a run is. */
+  /** Set by the program, called by the scripts to report progress. */
   var sendCrawlingProgress: ((progress: CrawlProgress) => void) | undefined
-  /** Set by the program, called by the scripts: the portal refused the certificate. */
+  /** Set by the program, called by the scripts if the portal refuses the certificate. */
   var notifyNhisLoginFailed: ((failure?: { reason?: string }) => void) | undefined
 }

@@ -5,7 +5,7 @@ import { log } from '../../log'
 import { appFolder, isPackaged, userData } from '../../paths'
 
 /**
- * Where the crawler scripts lie. An installation holds two copies that repair each other: `primary` beside the
+ * Folders of the crawler scripts. An installation has two copies that repair each other: `primary` next to the
  * program's folder, `unpacked` inside it.
  */
 export interface CrawlerFolders {
@@ -25,11 +25,11 @@ export function crawlerFolders(): CrawlerFolders {
   return { packaged: false, primary: candidates[0], unpacked, candidates }
 }
 
-/** Where scripts may be loaded from. The demonstration runs its own: real ones would go to the real sites. */
+/** Folders to load scripts from. The demo uses mock scripts, because real ones would open the real sites. */
 export const scriptSources = () =>
   isDemo() && !process.env.CORVANTA_CRAWLERS ? [mockScriptsFolder()] : crawlerFolders().candidates
 
-/** Names of the scripts directly inside a folder; an unreadable folder has none. */
+/** Names of the scripts directly in a folder. Empty if the folder is unreadable. */
 export function listScriptFiles(folder: string): string[] {
   try {
     return readdirSync(folder).filter((name) => name.endsWith('.js'))
@@ -43,7 +43,7 @@ export function updatedFolder(folders = crawlerFolders()): string {
   return folders.candidates.find(existsSync) ?? folders.candidates[0]
 }
 
-/** Version of the scripts in a folder, or the empty text. */
+/** Version of the scripts in a folder, or an empty text. */
 export function readScriptVersion(folder: string): string {
   try {
     return readFileSync(join(folder, 'version.txt'), 'utf8').trim()
@@ -52,7 +52,7 @@ export function readScriptVersion(folder: string): string {
   }
 }
 
-/** Scripts that were still missing after the last update, so that they are not fetched again for the same version. */
+/** Scripts that were still missing after the last update. They are not downloaded again for the same version. */
 export interface CrawlerRecoveryMarker {
   version: string
   unresolved: string[]

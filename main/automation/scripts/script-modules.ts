@@ -10,7 +10,7 @@ export const CRAWLER_MODULE_MISSING = 'CRAWLER_MODULE_MISSING'
 const DAMAGED =
   '크롤링 구성 파일이 손상되었습니다. 프로그램을 다시 시작하면 자동으로 복구를 시도합니다. 계속되면 프로그램을 다시 설치해 주세요.'
 
-/** The crawler scripts are absent or damaged; the text tells the user what to do. */
+/** The crawler scripts are missing or damaged. The message tells the user what to do. */
 export class CrawlerModuleMissing extends Error {
   readonly code = CRAWLER_MODULE_MISSING
   constructor(cause: unknown) {
@@ -18,7 +18,7 @@ export class CrawlerModuleMissing extends Error {
   }
 }
 
-/** The scripts use `require`; inside a package of ES modules their folder has to say so. */
+/** The scripts use `require`. Inside a package of ES modules their folder needs a package.json for that. */
 function allowRequire(folder: string) {
   for (let at = folder; ; at = dirname(at)) {
     const description = join(at, 'package.json')
@@ -44,7 +44,7 @@ interface ScriptClasses {
   Runner: new (category: string) => ScriptRunner
 }
 
-/** The scripts' folder and what has been loaded from it. Modules are loaded on first need and kept. */
+/** Finds the scripts' folder and loads each module on first use. */
 export class ScriptModules {
   private path: string | null = null
   private streamerFactory: (() => LogStreamer | null) | null = null
@@ -52,12 +52,12 @@ export class ScriptModules {
 
   constructor(private readonly candidates: () => string[] = scriptSources) {}
 
-  /** True once scripts have been loaded that may load others later. */
-  get inUse() {
+  /** True once scripts are loaded: they may load others later. */
+  get isInUse() {
     return this.classes !== null
   }
 
-  /** Chooses the folder and loads the log streamer; without scripts the program runs on without it. */
+  /** Chooses the folder and loads the log streamer. Without scripts the program works without a streamer. */
   loadStreamer() {
     const candidates = this.candidates()
     this.path =
@@ -76,8 +76,8 @@ export class ScriptModules {
     }
   }
 
-  /** New scripts have been installed: whatever is loaded from now on comes from them. */
-  forget() {
+  /** Clears the module cache after new scripts were installed. */
+  unload() {
     const { cache } = createRequire(import.meta.url)
     const folders = this.candidates().map((folder) => folder + sep)
     for (const file of Object.keys(cache))
@@ -89,7 +89,7 @@ export class ScriptModules {
     return this.streamerFactory?.() ?? null
   }
 
-  /** Prefers a copy whose driver library is whole. */
+  /** Prefers a copy with a complete driver library. */
   private chooseFolder(): string | null {
     const complete = this.candidates().filter((folder) => existsSync(join(folder, 'webDriverManager.js')))
     if (complete.length < 2) return complete[0] ?? this.path
@@ -104,8 +104,8 @@ export class ScriptModules {
     return sound[0] ?? complete[0]
   }
 
-  /** Throws `CrawlerModuleMissing` where the scripts can't be loaded. */
-  ensure(): ScriptClasses {
+  /** Throws `CrawlerModuleMissing` if the scripts can't be loaded. */
+  ensureLoaded(): ScriptClasses {
     if (this.classes) return this.classes
     const folder = this.chooseFolder()
     try {
@@ -122,7 +122,7 @@ export class ScriptModules {
     }
   }
 
-  /** Lets the scripts remove browser profiles that nobody uses any more; null where they can't. */
+  /** Lets the scripts delete unused browser profiles. Null if they can't do that. */
   async cleanupStaleProfiles(options: object = {}): Promise<ProfileCleanup | null> {
     if (!this.path || !existsSync(join(this.path, 'tempProfiles.js'))) return null
     const scripts = load<{ cleanupStaleProfiles?: (options: object) => Promise<ProfileCleanup> }>(

@@ -5,9 +5,9 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ReleaseFeed } from '../testing/release-feed'
 import { addDriverLibrary } from '../testing/mock-crawlers'
 import { repairAndRemember, repairCrawlerScripts } from './integrity'
-import { bakedCrawlerFiles } from './repair-plan'
+import { EXPECTED_SCRIPTS } from './repair-plan'
 import { readCrawlerRecoveryMarker, type CrawlerFolders } from './script-folders'
-import { collectLatestVersions, installWaitingScripts, updateCrawlerScripts } from './script-update'
+import { collectLatestVersions, installPendingScripts, updateCrawlerScripts } from './script-update'
 import { stageScripts } from './staged-scripts'
 
 vi.setConfig({ testTimeout: 30_000 })
@@ -29,8 +29,8 @@ afterAll(() => {
   vi.unstubAllEnvs()
 })
 
-/** Every script of a set holds the name of its version. */
-const scripts = (version: string, names = bakedCrawlerFiles()) =>
+/** The content of every script is its version. */
+const scripts = (version: string, names = EXPECTED_SCRIPTS) =>
   Object.fromEntries(names.map((name) => [name, version]))
 
 function write(folder: string, files: Record<string, string>) {
@@ -42,7 +42,7 @@ function write(folder: string, files: Record<string, string>) {
 const read = (folder: string, name: string) =>
   existsSync(join(folder, name)) ? readFileSync(join(folder, name), 'utf8') : null
 const versionsIn = (folder: string) => [
-  ...new Set(bakedCrawlerFiles().map((name) => read(folder, name))),
+  ...new Set(EXPECTED_SCRIPTS.map((name) => read(folder, name))),
   read(folder, 'version.txt'),
 ]
 
@@ -57,7 +57,7 @@ beforeEach(() => {
   repairAndRemember({ ...folders, packaged: false })
   return () => rmSync(root, { recursive: true, force: true })
 })
-const update = (inUse = false) => updateCrawlerScripts({ inUse: () => inUse, folders })
+const update = (inUse = false) => updateCrawlerScripts({ isInUse: () => inUse, folders })
 
 test('a new release replaces both copies; the token goes to the feed alone', async () => {
   feed.publish({ version: '1.1', scripts: { ...scripts('1.1'), 'data/list.json': 'new' } })
@@ -82,20 +82,20 @@ test('a new release replaces both copies; the token goes to the feed alone', asy
 test.each([
   ['wrong digest', { scripts: scripts('1.1'), digest: `sha256:${'0'.repeat(64)}` }, /SHA-256/],
   [
-    'path out of the folder',
+    'path outside the folder',
     { scripts: { ...scripts('1.1'), '../../evil.js': 'x' } },
     /invalid relative path/,
   ],
   ['absolute path', { scripts: { ...scripts('1.1'), '/evil.js': 'x' } }, /absolute path/],
   ['no archive', {}, /crawlers\.zip asset/],
-])('%s: refused, and the old scripts stay', async (_, release, reason) => {
+])('%s: the update is refused and the old scripts stay', async (_, release, reason) => {
   feed.publish({ version: '1.1', ...release })
   expect(await update()).toEqual({ success: false, kind: 'unknown', error: expect.stringMatching(reason) })
   expect(versionsIn(folders.primary)).toEqual(['1.0', '1.0'])
   expect(existsSync(join(root, '../evil.js'))).toBe(false)
 })
 
-test('what the feed says of itself reaches the user in words', async () => {
+test('a feed without version or access is reported to the user', async () => {
   const noVersion = { success: false, error: 'crawlers-version.json asset을 찾을 수 없습니다.' }
   feed.publish({ scripts: scripts('1.1') })
   expect(await update()).toEqual(noVersion)
@@ -111,40 +111,40 @@ test('what the feed says of itself reaches the user in words', async () => {
   feed.token = token
 })
 
-test('scripts that are in use stay until the next start', async () => {
+test('scripts in use are replaced at the next start', async () => {
   feed.publish({ version: '1.1', scripts: scripts('1.1') })
   expect(await update(true)).toMatchObject({ updated: true, latestVersion: '1.1' })
   expect(versionsIn(folders.primary)).toEqual(['1.0', '1.0'])
   expect(await collectLatestVersions(folders)).toMatchObject({ crawler: { current: '1.1', upToDate: true } })
   expect(await update(true)).toMatchObject({ updated: false })
-  installWaitingScripts(folders)
+  installPendingScripts(folders)
   expect([versionsIn(folders.primary), versionsIn(folders.unpacked)]).toEqual([
     ['1.1', '1.1'],
     ['1.1', '1.1'],
   ])
 })
 
-test('an update that was cut off leaves the old set or the new one', () => {
+test('an interrupted update leaves either the old set or the new one', () => {
   const files = Object.entries(scripts('1.1')).map(([name, text]) => ({ name, data: Buffer.from(text) }))
   const staged = join(folders.primary, '.update')
 
-  // Cut off while unpacking: nothing says that the new scripts are complete.
+  // Interrupted while unpacking: the new scripts are not marked as complete.
   stageScripts(folders.primary, '1.1', files)
   rmSync(join(staged, 'ready.json'))
-  installWaitingScripts(folders)
+  installPendingScripts(folders)
   expect(versionsIn(folders.primary)).toEqual(['1.0', '1.0'])
 
-  // Cut off while moving them into place: the first ones are there, the others still wait.
+  // Interrupted while moving them into place: only the first ones are installed.
   stageScripts(folders.primary, '1.1', files)
   for (const { name } of files.slice(0, 3)) {
     write(join(staged, 'old'), { [name]: '1.0' })
     write(folders.primary, { [name]: '1.1' })
     rmSync(join(staged, 'files', name))
   }
-  installWaitingScripts(folders)
+  installPendingScripts(folders)
   expect(versionsIn(folders.primary)).toEqual(['1.1', '1.1'])
 
-  // One script can't be written: those before it are taken back.
+  // One script can't be written: the ones before it are restored.
   const last = files.at(-1)!.name
   rmSync(join(folders.primary, last))
   write(join(folders.primary, last), { inside: '' })
@@ -154,22 +154,18 @@ test('an update that was cut off leaves the old set or the new one', () => {
     '1.2',
     files.map(({ name }) => ({ name, data: Buffer.from('1.2') })),
   )
-  installWaitingScripts(folders)
+  installPendingScripts(folders)
   expect(readdirSync(folders.primary).sort()).toEqual(before)
-  expect(
-    bakedCrawlerFiles()
-      .slice(0, -1)
-      .map((name) => read(folders.primary, name)),
-  ).not.toContain('1.2')
+  expect(EXPECTED_SCRIPTS.slice(0, -1).map((name) => read(folders.primary, name))).not.toContain('1.2')
   expect(read(folders.primary, 'version.txt')).toBe('1.1')
 })
 
-test('scripts that both copies lack come from the release, once', async () => {
+test('scripts missing in both copies are downloaded once', async () => {
   for (const folder of [folders.primary, folders.unpacked])
     for (const name of ['phoneUtils.js', 'reClaimListScript.js']) rmSync(join(folder, name))
   const released = scripts(
     '1.0',
-    bakedCrawlerFiles().filter((name) => name !== 'reClaimListScript.js'),
+    EXPECTED_SCRIPTS.filter((name) => name !== 'reClaimListScript.js'),
   )
   feed.publish({ version: '1.0', scripts: released })
   repairAndRemember(folders)
@@ -191,11 +187,11 @@ test('the copies repair each other, but never mix two versions', () => {
   expect(repairCrawlerScripts(folders)).toEqual({ stillMissing: ['logStreamer.js'], restored: 0 })
 
   for (const folder of [folders.primary, folders.unpacked]) rmSync(folder, { recursive: true })
-  expect(repairCrawlerScripts(folders).stillMissing).toEqual(bakedCrawlerFiles())
+  expect(repairCrawlerScripts(folders).stillMissing).toEqual(EXPECTED_SCRIPTS)
   expect(repairCrawlerScripts({ ...folders, packaged: false })).toEqual({ stillMissing: [], restored: 0 })
 })
 
-test('the version check reads both versions, each on its own', async () => {
+test('the version check reports the released versions, if there are any', async () => {
   feed.publish({ version: '1.0' }, 'v1.0.0')
   expect(await collectLatestVersions(folders)).toMatchObject({
     program: { latest: '1.0.0', upToDate: true },

@@ -18,7 +18,7 @@ import { installedScriptVersion, installStagedScripts, stagedScripts, stageScrip
 
 const RELEASE = 'tags/crawlers-latest'
 
-/** The version that a release names, or the empty text where it has none; null where its record can't be read. */
+/** The version of a release. Empty if it has none, null if its record is unreadable. */
 async function releasedVersion(release: FeedRelease): Promise<string | null> {
   const asset = findAsset(release, 'crawlers-version.json')
   if (!asset) return ''
@@ -32,14 +32,14 @@ async function releasedVersion(release: FeedRelease): Promise<string | null> {
 }
 
 interface UpdateOptions {
-  /** While scripts are in use the new ones wait for the next start, so that old and new never run together. */
-  inUse(): boolean
+  /** While scripts are in use, new ones are only staged: old and new scripts must not run together. */
+  isInUse(): boolean
   folders?: CrawlerFolders
 }
 
 let running: Promise<CrawlerUpdateResult | null> | null = null
 
-/** Brings the crawler scripts to the released version; null when the release's version can't be read. */
+/** Updates the crawler scripts to the released version. Null if that version is unreadable. */
 export function updateCrawlerScripts(options: UpdateOptions): Promise<CrawlerUpdateResult | null> {
   running ??= update(options)
     .catch((error): CrawlerUpdateResult => {
@@ -52,7 +52,7 @@ export function updateCrawlerScripts(options: UpdateOptions): Promise<CrawlerUpd
 }
 
 async function update({
-  inUse,
+  isInUse,
   folders = crawlerFolders(),
 }: UpdateOptions): Promise<CrawlerUpdateResult | null> {
   const release = await fetchRelease(RELEASE)
@@ -80,14 +80,14 @@ async function update({
   if (!archive) throw new Error('crawlers.zip asset을 찾을 수 없습니다.')
   const files = await readScriptArchive(await downloadAsset(archive, 60_000))
   stageScripts(folder, latestVersion, files)
-  if (!inUse()) installStagedScripts(folder)
+  if (!isInUse()) installStagedScripts(folder)
   if (folder !== folders.unpacked && existsSync(folders.unpacked)) {
     const scripts = files.filter(({ name }) => name.endsWith('.js') && !name.includes('/'))
     try {
       stageScripts(folders.unpacked, latestVersion, scripts)
-      if (!inUse()) installStagedScripts(folders.unpacked)
+      if (!isInUse()) installStagedScripts(folders.unpacked)
     } catch {
-      // The second copy keeps its old set; the first one is what the program uses.
+      // The program uses the first copy. The second one keeps its old scripts.
     }
   }
 
@@ -103,8 +103,8 @@ async function update({
   return { success: true, updated: true, currentVersion, latestVersion }
 }
 
-/** Puts scripts into place that were fetched while their predecessors were in use, or whose installation was cut off. */
-export function installWaitingScripts(folders = crawlerFolders()) {
+/** Installs scripts that were staged while the old ones were in use, and completes interrupted installations. */
+export function installPendingScripts(folders = crawlerFolders()) {
   for (const folder of new Set([...folders.candidates, folders.unpacked])) {
     try {
       installStagedScripts(folder)
@@ -114,7 +114,7 @@ export function installWaitingScripts(folders = crawlerFolders()) {
   }
 }
 
-/** The running and the released versions of the program and of the crawler scripts. Never fails as a whole. */
+/** The installed and the released versions of the program and of the crawler scripts. An unknown version is empty. */
 export async function collectLatestVersions(folders = crawlerFolders()): Promise<LatestVersions> {
   const unknown = (part: string) => (error: Error) => {
     log.warn('Version Check', `${part} 최신 버전 확인 실패:`, error.message)
@@ -123,7 +123,7 @@ export async function collectLatestVersions(folders = crawlerFolders()): Promise
   const [crawlerLatest, programLatest] = await Promise.all([
     fetchRelease(RELEASE).then(releasedVersion).catch(unknown('크롤러')),
     fetchRelease('latest')
-      // The newest release of the feed can be that of the scripts, whose tag is no version.
+      // The newest release may be one of the scripts, whose tag is no version.
       .then(({ tag_name = '' }) => /^v?(\d+\.\d+\.\d+)$/i.exec(tag_name.trim())?.[1] ?? '')
       .catch(unknown('프로그램')),
   ])

@@ -6,11 +6,14 @@ import type { ScriptFile } from './script-archive'
 import { readScriptVersion } from './script-folders'
 
 /*
- * New scripts take effect together or not at all, also when the power fails in the middle.
+ * New scripts are installed completely or not at all, even after a power failure:
  *
- * They are first written whole into `.update/files`, and `.update/ready.json` then says that they are complete.
- * From there each file is moved into place, its predecessor kept in `.update/old`. A file that still lies in
- * `.update/files` has not been moved, so an interrupted installation can go on, or be taken back, at any point.
+ * 1. All files are written to `.update/files`.
+ * 2. `.update/ready.json` marks them as complete.
+ * 3. Each file is moved into place, with a backup of the old one in `.update/old`.
+ *
+ * A file that is still in `.update/files` has not been installed. An interrupted installation can therefore be continued
+ * or undone at any point.
  */
 interface Staged {
   version: string
@@ -28,17 +31,17 @@ class ScriptsNotWritten extends Error {
 const stagingOf = (folder: string) => join(folder, '.update')
 const readyFile = (folder: string) => join(stagingOf(folder), 'ready.json')
 
-function place(from: string, to: string) {
+function moveFile(from: string, to: string) {
   mkdirSync(dirname(to), { recursive: true })
   renameSync(from, to)
 }
 
-function writeWhole(file: string, content: string) {
+function writeAtomically(file: string, content: string) {
   writeFileSync(file + '.new', content)
   renameSync(file + '.new', file)
 }
 
-/** Scripts that are complete and wait for the next start of the program. */
+/** Complete scripts that are installed when the program starts next. */
 export function stagedScripts(folder: string): Staged | null {
   try {
     return JSON.parse(readFileSync(readyFile(folder), 'utf8'))
@@ -47,11 +50,11 @@ export function stagedScripts(folder: string): Staged | null {
   }
 }
 
-/** The version that holds from the next start on, or the empty text. */
+/** The version in use after the next start, or an empty text. */
 export const installedScriptVersion = (folder: string) =>
   stagedScripts(folder)?.version ?? readScriptVersion(folder)
 
-/** Writes new scripts beside the installed ones, which go on working. */
+/** Writes new scripts next to the installed ones, which stay in use. */
 export function stageScripts(folder: string, version: string, files: ScriptFile[]) {
   const staging = stagingOf(folder)
   rmSync(staging, { recursive: true, force: true })
@@ -61,7 +64,7 @@ export function stageScripts(folder: string, version: string, files: ScriptFile[
       mkdirSync(dirname(file), { recursive: true })
       writeFileSync(file, data)
     }
-    writeWhole(readyFile(folder), JSON.stringify({ version, files: files.map(({ name }) => name) }))
+    writeAtomically(readyFile(folder), JSON.stringify({ version, files: files.map(({ name }) => name) }))
   } catch (error) {
     rmSync(staging, { recursive: true, force: true })
     throw error
@@ -69,8 +72,8 @@ export function stageScripts(folder: string, version: string, files: ScriptFile[
 }
 
 /**
- * Puts waiting scripts into place and finishes what an interruption left. Where a script can't be written, the old
- * set stays whole and the error is thrown; other files are not worth that and only give a warning.
+ * Installs staged scripts, and completes an interrupted installation. If a script can't be written, it restores the old
+ * set and throws. For other files it only logs a warning.
  */
 export function installStagedScripts(folder: string) {
   const staging = stagingOf(folder)
@@ -78,18 +81,18 @@ export function installStagedScripts(folder: string) {
   const staged = stagedScripts(folder)
   if (!staged) return rmSync(staging, { recursive: true, force: true })
 
-  const waiting = (name: string) => join(staging, 'files', name)
-  const kept = (name: string) => join(staging, 'old', name)
+  const stagedFile = (name: string) => join(staging, 'files', name)
+  const backupOf = (name: string) => join(staging, 'old', name)
   const skipped: string[] = []
   for (const name of staged.files) {
-    if (!existsSync(waiting(name))) continue
+    if (!existsSync(stagedFile(name))) continue
     const target = join(folder, name)
     try {
       if (existsSync(target)) {
-        mkdirSync(dirname(kept(name)), { recursive: true })
-        copyFileSync(target, kept(name))
+        mkdirSync(dirname(backupOf(name)), { recursive: true })
+        copyFileSync(target, backupOf(name))
       }
-      place(waiting(name), target)
+      moveFile(stagedFile(name), target)
     } catch (error) {
       if (!name.endsWith('.js')) {
         skipped.push(name)
@@ -97,20 +100,20 @@ export function installStagedScripts(folder: string) {
       }
       const { kind } = classifyCrawlerError(error)
       log.error('Crawler', `스크립트 1개 쓰기 실패: ${name}(${kind})`)
-      takeBack()
+      rollBack()
       throw new ScriptsNotWritten(kind === 'permission', error)
     }
   }
   if (skipped.length)
     log.warn('Crawler', `부수 파일 ${skipped.length}개 갱신 실패(무시): ${skipped.slice(0, 3).join(', ')}`)
-  writeWhole(join(folder, 'version.txt'), staged.version)
+  writeAtomically(join(folder, 'version.txt'), staged.version)
   rmSync(staging, { recursive: true, force: true })
 
-  function takeBack() {
+  function rollBack() {
     for (const name of staged!.files) {
-      if (existsSync(waiting(name))) continue
-      place(join(folder, name), waiting(name))
-      if (existsSync(kept(name))) place(kept(name), join(folder, name))
+      if (existsSync(stagedFile(name))) continue
+      moveFile(join(folder, name), stagedFile(name))
+      if (existsSync(backupOf(name))) moveFile(backupOf(name), join(folder, name))
     }
     rmSync(staging, { recursive: true, force: true })
   }

@@ -41,6 +41,6 @@ export const certificate = { certificateName: '한빛메디케어', cert_passwor
 export const patient = { name: '홍길동', resident_num1: '600101', resident_num2: '1234567' }
 
 export const runTask = (flow: Flow, task: CrawlTask, signal = new AbortController().signal) =>
-  runClaim(task, signal, (sending) =>
-    flow.run({ ...certificate, ...task }, { signal, progress: () => {}, sending }),
+  runClaim(task, signal, (beforeSend) =>
+    flow.run({ ...certificate, ...task }, { signal, progress: () => {}, beforeSend }),
   )

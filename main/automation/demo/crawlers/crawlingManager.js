@@ -1,6 +1,6 @@
 /*
- * Mock of the crawler scripts, for the demo and for tests. It runs every task without a browser. Tests can set the result
- * of a task type in `answers`, and read the received tasks in `calls`.
+ * Mock of the crawler scripts, for the demo and for tests. It runs every task without a browser. Tests can set the
+ * result of a task type in `answers`, and read the received tasks in `calls`.
  */
 const { appendFileSync } = require('node:fs')
 const { lookUps } = require('./insurer.js')

@@ -1,4 +1,4 @@
-/** What the insurer knows of a company's claims: the mock server keeps it, and tells whoever has the certificate. */
+/** Reads the insurer's records from the mock server, which checks the certificate. */
 const { getStreamer } = require('./logStreamer.js')
 
 /** Column names in the insurer's lists. */

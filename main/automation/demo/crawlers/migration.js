@@ -1,7 +1,7 @@
 /**
- * Imports a company's past claims and units: reads the insurer's records and saves them on the company's server in batches.
- * CORVANTA_MIGRATION='{"2025-03":"fails","2025-06":"closed"}' sets failures by month: "fails", "closed" (the user closed
- * the browser) or "unsaved" (the server rejects every batch).
+ * Imports a company's past claims and units: reads the insurer's records and saves them on the company's server in
+ * batches. CORVANTA_MIGRATION='{"2025-03":"fails","2025-06":"closed"}' sets failures by month: "fails", "closed" (the
+ * user closed the browser) or "unsaved" (the server rejects every batch).
  */
 const { getStreamer } = require('./logStreamer.js')
 

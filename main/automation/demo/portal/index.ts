@@ -19,9 +19,9 @@ interface ReceivedClaim {
 }
 
 /**
- * How a request fails. A record replaces the response, such as a message to `say`. "broken": the server fails before the
- * work. "lost": the work is done, but the response fails. "expired": the session has ended. "silent": no response ever
- * comes. "frozen": the page freezes.
+ * How a request fails. A record replaces the response, such as a message to `say`. "broken": the server fails before
+ * the work. "lost": the work is done, but the response fails. "expired": the session has ended. "silent": no response
+ * ever comes. "frozen": the page freezes.
  */
 type Trouble = Record<string, string> | 'broken' | 'lost' | 'expired' | 'silent' | 'frozen'
 

@@ -1,102 +1,103 @@
 /*
- * What the portal's messages mean. Their exact texts differ from screen to screen; one that is read wrongly is mended
- * in these lists, with a line in the test. Whatever they do not know is unclear.
+ * Classifies the portal's messages, whose wording differs between screens. To correct a wrong result, change these
+ * lists and add a line to the test. Unknown messages are `unclear`.
  */
 
-/** What the portal was asked to do when it spoke: take a value, save the claim, or send it to the insurer. */
-export type Asked = 'enter' | 'save' | 'send'
-/** `trouble`: it did not go well, and the portal does not say how far it got. */
-type PortalAnswer = 'confirmed' | 'refused' | 'trouble' | 'unclear'
+/** What the message responds to: entering a value, saving the claim or sending it to the insurer. */
+export type PortalAction = 'enter' | 'save' | 'send'
+/** `trouble`: the action failed, but may have been carried out in part or completely. */
+type MessageKind = 'confirmed' | 'refused' | 'trouble' | 'unclear'
 
-/** Words about something else than this claim now: all is well, or what cannot be done or may happen afterwards. */
-const BESIDE_THE_POINT = [
+/** Phrases without information about the result: "no errors", what is no longer possible, and what may happen later. */
+const IRRELEVANT = [
   /(이상|오류|문제|누락|중복|미비)[^.!?\n]{0,12}없(습니다|음|으며|고|이)/g,
   /(재전송|재청구|재접수|수정|변경|삭제|취소|추가)[^.!?\n]{0,12}(불가|(할|하실|될) 수 없|되지 않)[^.!?\n]*/g,
   /[^.!?\n]*((거부|거절|반려|취소|제한|지연|보류)[^.!?\n]{0,4}(될|할|있을) 수 있|(오류|문제)[가이 ]*(있|발생)[^.!?\n]{0,4}(경우|시 ))[^.!?\n]*/g,
 ]
-/** What a save has to say besides: that the claim has still to be sent, or that all of it was saved before. */
+/** Additions to a successful save: the claim must still be sent, or nothing has changed. */
 const STILL_TO_SEND = /[^.!?\n]*(전송|접수|제출)(하|되)지 ?않(으면|았)[^.!?\n]*/g
 const UNCHANGED = /변경(된|한) ?(내용|내역|사항|자료)[이가은 ]*없습니다/
 const TROUBLE =
   /오류|장애|통신|네트워크|세션|(접속|로그인|인증서?)[^.!?\n]{0,10}만료|다시 로그인|시간.{0,4}초과|응답/
 const DONE = '(되었|됐|하였|했|완료했|완료하였|완료되었|완료됐|이루어졌)(습니다|어요|음)'
 const WORK = '(저장|전송|송신|제출|접수|등록|신청|청구|처리|진행)'
-/** What may stand between the work and that it is done; "접수마감되었습니다" is something else. */
-const SMOOTHLY = '(을|를|이|가|에|서|건|정상(적으로)?|성공(적으로)?|완료|처리|신청|접수|전송|등록|제출| )*'
+/** Words allowed between the action and "is done". "접수마감되었습니다" must not match. */
+const BETWEEN_WORDS =
+  '(을|를|이|가|에|서|건|정상(적으로)?|성공(적으로)?|완료|처리|신청|접수|전송|등록|제출| )*'
 const REFUSED = [
   /반려|거부|거절/,
   /(취소|마감|종료|중단|중지|제외|반송)(되었|됐|하였|했)/,
   new RegExp(`${WORK}[^.!?\\n]{0,8}(실패|불가|(되지|하지) ?(않|못)|(할|될|하실) 수 없)`),
 ]
-/** Reasons to refuse; beside a yes they may be nothing but advice. */
+/** Reasons for a refusal. Next to a confirmation they may be mere advice. */
 const OBJECTION = [
   /(기간|기한|처방전?)[^.!?\n]{0,8}(만료|경과|지났|지나 )/,
   /누락|필수|잘못|초과|제한|상실|사망|미등록/,
   /(않습니다|않았습니다|못했습니다|못하였습니다|없습니다|아닙니다|겹칩니다)/,
   /(입력|선택|첨부|작성)(하세요|하십시오|해 ?주|하여 ?주|하시기|하셔야| 바랍)/,
 ]
-const done = (work: string) =>
-  new RegExp(`(${work})${SMOOTHLY}${DONE}|(${work})[이가에 ]*(완료|성공)( ?\\(.*\\))?$`)
+const donePattern = (work: string) =>
+  new RegExp(`(${work})${BETWEEN_WORDS}${DONE}|(${work})[이가에 ]*(완료|성공)( ?\\(.*\\))?$`)
 const CONFIRMED = {
   enter: /(?!)/,
-  save: done('저장|등록|처리'),
-  send: done('전송|송신|제출|접수|신청|청구|처리'),
+  save: donePattern('저장|등록|처리'),
+  send: donePattern('전송|송신|제출|접수|신청|청구|처리'),
 }
-/** In one sentence with a yes: it is less than was asked. */
-const NOT_QUITE = /임시|일부|예정|대기|보류|중입니다|하셔야|해야|(?<!\d)0 ?건/
+/** In the same sentence as a confirmation: only part of the action is done. */
+const PARTIAL = /임시|일부|예정|대기|보류|중입니다|하셔야|해야|(?<!\d)0 ?건/
 
 const EARLIER = /이미|동일한?|같은|기존|(^|[^가-힣])기 ?(?=청구|접수|지급|전송|제출)/
 const CLAIM = /접수|전송|제출|지급|청구(된|되어|되었|하신|한 |내역| ?건)/
-const TWICE =
+const OVERLAP =
   /(기간|청구|접수|지급|처방)[^.!?\n]{0,12}(중복|겹[치칩])|(중복|겹[치친])[^.!?\n]{0,8}(기간|청구|접수|지급|처방)/
 /** A saved draft or a document is no claim. */
-const NO_CLAIM = /(저장|작성)(된|하던|하신| ?중)|(제출|첨부|등록|접수)(된|하신|한) ?(서류|파일|문서)/
+const NOT_A_CLAIM = /(저장|작성)(된|하던|하신| ?중)|(제출|첨부|등록|접수)(된|하신|한) ?(서류|파일|문서)/
 
-/** The insurer has a claim for this already. */
+/** Whether the message says that the insurer already has this claim. */
 export const isDuplicate = (text: string) => {
-  const words = plainWords(text)
-  return !NO_CLAIM.test(words) && (TWICE.test(words) || (EARLIER.test(words) && CLAIM.test(words)))
+  const words = withoutIrrelevant(text)
+  return !NOT_A_CLAIM.test(words) && (OVERLAP.test(words) || (EARLIER.test(words) && CLAIM.test(words)))
 }
 
-const plainWords = (text: string) => BESIDE_THE_POINT.reduce((rest, words) => rest.replace(words, ''), text)
+const withoutIrrelevant = (text: string) => IRRELEVANT.reduce((rest, words) => rest.replace(words, ''), text)
 
-export function judgeAnswer(text: string, asked: Asked): PortalAnswer {
+export function classifyMessage(text: string, asked: PortalAction): MessageKind {
   const saved = text.replace(STILL_TO_SEND, '').replace(UNCHANGED, '저장되었습니다')
-  const words = plainWords(asked === 'save' ? saved : text)
+  const words = withoutIrrelevant(asked === 'save' ? saved : text)
   const says = (patterns: RegExp[]) => patterns.some((pattern) => pattern.test(words))
   if (TROUBLE.test(words)) return 'trouble'
-  // After a send, what has arrived already may be the very claim that was sent.
+  // After sending, the claim that the insurer already has may be the one just sent.
   if (isDuplicate(text)) return asked === 'send' ? 'trouble' : 'refused'
   if (says(REFUSED)) return 'refused'
   const isDone = words
     .split(/[.!?\n]/)
-    .some((sentence) => CONFIRMED[asked].test(sentence.trim()) && !NOT_QUITE.test(sentence))
+    .some((sentence) => CONFIRMED[asked].test(sentence.trim()) && !PARTIAL.test(sentence))
   if (says(OBJECTION)) return isDone ? 'unclear' : 'refused'
   return isDone ? 'confirmed' : 'unclear'
 }
 
-/** Questions whose "예" would do something else than go on with this claim. */
+/** Questions whose "예" would discard or close the claim. */
 export const wouldLoseWork = (question: string) =>
   /삭제|초기화|사라[지집]|(취소|종료)하시겠|나가시겠|닫으시겠/.test(question)
 
 export const isSessionEnd = (text: string) => /세션|로그아웃|(다시|재) ?로그인|로그인이 필요/.test(text)
 
-/** A reason that the user reads as it stands. */
-export class TellUser extends Error {
+/** An error whose message is written for the user. */
+export class UserFacingError extends Error {
   constructor(
     message: string,
-    /** The portal's own words, where it is the portal that speaks. */
+    /** The portal's message, if it caused the error. */
     readonly portalSaid = '',
   ) {
     super(message)
   }
 }
 
-/** What the portal said, although nobody knows what it means for the claim. */
-export const portalSays = (text: string) => new TellUser(`공단 알림: ${text}`, text)
+/** For messages that leave the state of the claim open. */
+export const portalMessageError = (text: string) => new UserFacingError(`공단 알림: ${text}`, text)
 
-/** The portal said no. */
-export class PortalRefusal extends TellUser {
+/** The portal refused the action. */
+export class PortalRefusal extends UserFacingError {
   constructor(text: string) {
     const said = `공단 알림: ${text}`
     const duplicate = `같은 청구가 이미 접수되어 있습니다. 공단 청구내역을 확인해 주세요. (${said})`
@@ -104,10 +105,10 @@ export class PortalRefusal extends TellUser {
   }
 }
 
-/** Throws when the portal's message is no reason to go on; else says what it means. */
-export function heed(text: string, asked: Asked): 'confirmed' | 'unclear' {
-  const said = judgeAnswer(text, asked)
+/** Throws if the message reports a refusal or trouble. */
+export function throwIfRefused(text: string, asked: PortalAction): 'confirmed' | 'unclear' {
+  const said = classifyMessage(text, asked)
   if (said === 'refused') throw new PortalRefusal(text)
-  if (said === 'trouble') throw portalSays(text)
+  if (said === 'trouble') throw portalMessageError(text)
   return said
 }
