@@ -30,7 +30,7 @@ test('menus, notifications and company switch; a company does not see data of th
 
   // Menu
   await page.getByRole('link', { name: '고객 응대' }).focus()
-  await page.keyboard.press('Tab')
+  await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Enter')
   await page.waitForURL('**/#/claim')
   expect(await page.locator('.MenuItem[aria-current=page]').innerText()).toBe('청구 관리')

@@ -33,27 +33,27 @@ function start() {
   const own = { NODE_ENV: 'production', CORVANTA_USER_DATA: folder, CORVANTA_RECORDS: 'few' }
   const child = spawn(process.execPath, [hostFile('browser-edition.js')], { env: { ...env, ...own } })
   children.push(child)
-  const started = { child, said: '' }
-  for (const stream of [child.stdout, child.stderr]) stream.on('data', (data) => (started.said += data))
+  const started = { child, output: '' }
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (data) => (started.output += data))
   return started
 }
 
 test('finds a free port, allows one instance per data folder, and does not become a demo if the server setting is invalid', async () => {
   const first = start()
-  const address = await eventually(() => /http:\S+/.exec(first.said)?.[0], 'the address', 180_000)
+  const address = await eventually(() => /http:\S+/.exec(first.output)?.[0], 'the address', 180_000)
   const settings = await (await fetch(`${address}/settings.js`)).text()
   const origin = /"serverOrigin":"([^"]+)"/.exec(settings)![1]
   expect((await fetch(`${origin}/api/auth`)).status).toBe(401)
 
   const second = start()
   expect(await once(second.child, 'exit')).toEqual([1, null])
-  expect(second.said).toContain('runs already')
-  expect(first.said.trim()).toBe(address)
+  expect(second.output).toContain('runs already')
+  expect(first.output.trim()).toBe(address)
 
   first.child.kill()
   await once(first.child, 'exit')
   writeFileSync(join(folder, 'settings.json'), '{ "server": "http://firm.example" }')
   const third = start()
   expect(await once(third.child, 'exit')).toEqual([1, null])
-  expect(third.said).toContain('1번째 줄: "server"')
+  expect(third.output).toContain('1번째 줄: "server"')
 })

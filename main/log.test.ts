@@ -22,10 +22,10 @@ test('the log file contains no patient names and no secrets; the console shows t
     resident_number: '600101-1234567',
   })
 
-  const kept = readFileSync(join(folder, 'logs/main.log'), 'utf8')
-  expect(kept).not.toMatch(/홍길동|김하늘|secret-1|secret-2|600101|2234567/)
-  expect(kept).toContain('○○○ 님은 이미 청구되었습니다.')
-  expect(kept).toContain('내 문서')
+  const stored = readFileSync(join(folder, 'logs/main.log'), 'utf8')
+  expect(stored).not.toMatch(/홍길동|김하늘|secret-1|secret-2|600101|2234567/)
+  expect(stored).toContain('○○○ 님은 이미 청구되었습니다.')
+  expect(stored).toContain('내 문서')
   expect(shown.mock.calls[0][0]).toContain('홍길동')
   vi.unstubAllEnvs()
 })

@@ -65,8 +65,6 @@ const systemDownloads = once(() => {
   return entry ? entry[1].replace('$HOME', homedir()) : fallback
 })
 
-export const tempFolder = () => tmpdir()
-
 /**
  * A temporary folder for patients' documents. On Linux all users share `/tmp`: if the folder belongs to another user,
  * this user gets one with another name.

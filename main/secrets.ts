@@ -15,8 +15,8 @@ const file = () => join(userData(), 'secrets.key')
 /** Creates the key on first use. Only this user can read the file; the page never gets the key. */
 function loadKey(): Buffer {
   // If the file exists but can't be read, this throws: a new key would make all stored secrets unreadable.
-  const kept = existsSync(file()) && readFileSync(file())
-  if (kept && kept.length === 32) return kept
+  const stored = existsSync(file()) && readFileSync(file())
+  if (stored && stored.length === 32) return stored
   const fresh = randomBytes(32)
   writeFileSync(file(), fresh, { mode: 0o600 })
   return fresh
@@ -33,8 +33,8 @@ function protect(plain: string): string {
 }
 
 /** Returns an empty text if the input was changed or encrypted with another key. */
-function reveal(kept: string): string {
-  const bytes = Buffer.from(kept, 'base64')
+function reveal(stored: string): string {
+  const bytes = Buffer.from(stored, 'base64')
   try {
     const decipher = createDecipheriv('aes-256-gcm', loadKey(), bytes.subarray(0, IV))
     decipher.setAuthTag(bytes.subarray(IV, IV + TAG))
@@ -46,7 +46,7 @@ function reveal(kept: string): string {
 
 export function registerSecrets() {
   handle('protect-secrets', (plain) => plain.map(protect))
-  handle('reveal-secrets', (kept) => kept.map(reveal))
+  handle('reveal-secrets', (stored) => stored.map(reveal))
   handle('forget-user', async () => {
     deleteKey()
     await mainWindow()?.clearBrowsingData()

@@ -32,8 +32,8 @@ test('a program that took over the socket receives no arguments', async () => {
 })
 
 test('the first start receives the arguments of the second, and nothing else', async () => {
-  const heard: string[][] = []
-  expect(await isOnlyInstance([], (args) => heard.push(args))).toBe(true)
+  const received: string[][] = []
+  expect(await isOnlyInstance([], (args) => received.push(args))).toBe(true)
   for (const text of ['{"a":1}\n["x"]\n', `x\n${'0'.repeat(64)} ["x"]\n`, '["' + 'x'.repeat(100_000)]) {
     const socket = connect(socketPath()).on('error', () => {})
     socket.write(text)
@@ -42,7 +42,7 @@ test('the first start receives the arguments of the second, and nothing else', a
   }
   expect(await isOnlyInstance([link, '한글'], () => {})).toBe(false)
   expect(await isOnlyInstance(['x'.repeat(100_000)], () => {})).toBe(false)
-  expect(heard).toEqual([[link, '한글'], []])
+  expect(received).toEqual([[link, '한글'], []])
   // Other users of the computer can't connect.
   if (process.platform !== 'win32') expect(statSync(socketPath()).mode & 0o077).toBe(0)
 })

@@ -22,8 +22,8 @@ export function socketPath() {
   const folder = realpathSync.native(userData())
   const name = 'corvanta-' + createHash('sha256').update(folder).digest('hex').slice(0, 16)
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
-  const shortLived = [process.env.XDG_RUNTIME_DIR, tmpdir()]
-  return join(shortLived.find((place) => place && existsSync(place) && isPrivate(place)) ?? folder, name)
+  const folders = [process.env.XDG_RUNTIME_DIR, tmpdir()]
+  return join(folders.find((one) => one && existsSync(one) && isPrivate(one)) ?? folder, name)
 }
 
 /**
@@ -127,13 +127,13 @@ function listenForSecondStarts(onSecondStart: (args: string[]) => void): Promise
     server.on('error', (error: NodeJS.ErrnoException) =>
       error.code === 'EADDRINUSE' ? resolve(null) : reject(error),
     )
-    const place = socketPath()
-    server.listen(place, () => {
+    const path = socketPath()
+    server.listen(path, () => {
       key = createKey()
       resolve(server)
       if (process.platform === 'win32') return
-      chmodSync(place, 0o600)
-      process.once('exit', () => rmSync(place, { force: true }))
+      chmodSync(path, 0o600)
+      process.once('exit', () => rmSync(path, { force: true }))
     })
   })
 }

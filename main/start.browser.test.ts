@@ -22,7 +22,7 @@ interface Process {
   command: string
 }
 /** All running child processes, and their children. */
-function offspring(of: number): Process[] {
+function findDescendants(of: number): Process[] {
   const all = execFileSync('ps', ['-eo', 'pid=,ppid=,stat=,args='], { encoding: 'utf8' })
     .split('\n')
     .flatMap((line) => {
@@ -40,13 +40,13 @@ const isAlive = ({ id }: Process) => {
     return false
   }
 }
-const allGone = (processes: Process[]) =>
+const waitForEnd = (processes: Process[]) =>
   eventually(() => !processes.some(isAlive), 'the end of all processes', 15_000)
 
 /** Like the window's own close button. */
 const pressClose = (program: Program) => program.page.close({ runBeforeUnload: true })
 const question = '프로그램을 종료하시겠습니까?'
-const touches = (program: Program) => program.page.evaluate(() => window.DesktopBridge!.getBranchId())
+const getBranch = (program: Program) => program.page.evaluate(() => window.DesktopBridge!.getBranchId())
 
 test('closing asks once, even if requested twice; then all processes end, and stored data stays', async () => {
   const first = await start()
@@ -57,7 +57,7 @@ test('closing asks once, even if requested twice; then all processes end, and st
   await page.getByRole('button', { name: '취소' }).click()
   await page.getByText(question).waitFor({ state: 'detached' })
 
-  const children = offspring(first.process.pid!)
+  const children = findDescendants(first.process.pid!)
   expect(children.length).toBeGreaterThan(2)
   // The question must also appear right after a route change and a saved file.
   await page.evaluate(() => {
@@ -75,7 +75,7 @@ test('closing asks once, even if requested twice; then all processes end, and st
   expect(await page.getByText(question).count()).toBeLessThanOrEqual(1)
   await page.getByRole('button', { name: '종료' }).click({ noWaitAfter: true })
   expect(await first.ended).toBe(0)
-  await allGone(children)
+  await waitForEnd(children)
 
   const second = await start({ userData: first.userData })
   expect(await second.page.evaluate(() => localStorage.getItem('dismissedNotiIds_test'))).toBe('1')
@@ -101,7 +101,7 @@ test('a window that is closed while it opens ends the program', async () => {
 
 test('a second start sends its link to the first, or tells the user that the program is running', async () => {
   const first = await start()
-  const heard = first.page.evaluate(
+  const received = first.page.evaluate(
     () => new Promise((resolve) => window.DesktopBridge!.onKakaoDeepLink(resolve)),
   )
   const { userData } = first
@@ -112,24 +112,24 @@ test('a second start sends its link to the first, or tells the user that the pro
   await eventually(async () => (await state()) === 'minimized', 'the window to go')
   const link = await Program.launch({ userData, args: ['corvanta://oauth/kakao?code=c1'] })
   expect(await link.ended).toBe(0)
-  expect(await heard).toEqual({ code: 'c1', error: null })
+  expect(await received).toEqual({ code: 'c1', error: null })
   await eventually(async () => (await state()) === 'maximized', 'the window to come back as it was')
   await eventually(maximized, 'the program to know it')
 
   const second = await Program.launch({ userData })
   expect(await second.answerBox('확인')).toContain('앱이 이미 실행 중입니다.')
   expect(await second.ended).toBe(0)
-  expect(await touches(first)).toBe('UNKNOWN')
+  expect(await getBranch(first)).toBe('UNKNOWN')
 })
 
 test('a killed host leaves nothing behind, and the next start works', async () => {
   const first = await start()
-  const children = offspring(first.process.pid!)
+  const children = findDescendants(first.process.pid!)
   const profile = mkdtempSync(join(tmpdir(), `corvanta-window-${first.process.pid}-`))
   first.process.kill('SIGKILL')
-  await allGone(children)
+  await waitForEnd(children)
   const second = await start({ userData: first.userData })
-  expect(await touches(second)).toBe('UNKNOWN')
+  expect(await getBranch(second)).toBe('UNKNOWN')
   await eventually(() => !existsSync(profile), 'the end of what the killed one left')
   // An invalid path must be refused, not left without a response.
   const odd = () =>
@@ -154,7 +154,7 @@ test('a browser that uses the profile without the program is ended', async () =>
     'the pinned window',
   )
   const second = await start({ userData })
-  expect(await touches(second)).toBe('UNKNOWN')
+  expect(await getBranch(second)).toBe('UNKNOWN')
   expect(pinned.signalCode).toBe('SIGKILL')
 })
 
@@ -164,14 +164,14 @@ test('the window opens again after a page crash and after a killed browser', asy
   void devtools.send('Page.crash').catch(() => {})
   expect(await program.answerBox('확인')).toContain('렌더러 프로세스가 비정상 종료되었습니다.')
   await program.findPage()
-  expect(await touches(program)).toBe('UNKNOWN')
+  expect(await getBranch(program)).toBe('UNKNOWN')
 
-  const [browser] = offspring(program.process.pid!).filter(
+  const [browser] = findDescendants(program.process.pid!).filter(
     ({ command }) => /--remote-debugging-pipe/.test(command) && !/--type=/.test(command),
   )
   process.kill(browser.id, 'SIGKILL')
   await program.findPage()
-  expect(await touches(program)).toBe('UNKNOWN')
+  expect(await getBranch(program)).toBe('UNKNOWN')
   expect(program.process.exitCode).toBeNull()
 })
 
@@ -186,15 +186,15 @@ test('a frozen page is detected, and does not prevent quitting', async () => {
   await freeze()
   expect(await program.answerBox('화면 다시 열기', 60_000)).toContain('화면이 응답하지 않습니다.')
   await program.findPage()
-  expect(await touches(program)).toBe('UNKNOWN')
+  expect(await getBranch(program)).toBe('UNKNOWN')
 
-  const children = offspring(program.process.pid!)
+  const children = findDescendants(program.process.pid!)
   await freeze()
   await new Promise((resolve) => setTimeout(resolve, 1000))
   program.process.send('request-quit')
   expect(await program.answerBox('종료')).toContain(question)
   expect(await program.ended).toBe(0)
-  await allGone(children)
+  await waitForEnd(children)
 }, 120_000)
 
 test('a page that fails to load is reported', async () => {
@@ -207,8 +207,8 @@ test('a page that fails to load is reported', async () => {
 })
 
 const folder = mkdtempSync(join(tmpdir(), 'start-'))
-const inTheWay = join(folder, 'file')
-writeFileSync(inTheWay, '')
+const blockingFile = join(folder, 'file')
+writeFileSync(blockingFile, '')
 const settings = (text: string) => {
   const file = join(mkdtempSync(join(folder, 'settings-')), 'settings.json')
   writeFileSync(file, text)
@@ -218,12 +218,12 @@ const settings = (text: string) => {
 test.each<[string, Record<string, string>, string]>([
   [
     'a data folder that can’t be created',
-    { CORVANTA_USER_DATA: join(inTheWay, 'data') },
+    { CORVANTA_USER_DATA: join(blockingFile, 'data') },
     '데이터 폴더를 사용할 수 없습니다',
   ],
   [
     'a missing drive for downloads',
-    { CORVANTA_DOWNLOADS: join(inTheWay, 'down') },
+    { CORVANTA_DOWNLOADS: join(blockingFile, 'down') },
     '다운로드 폴더를 사용할 수 없습니다',
   ],
   ['a typo in the settings', settings('{\n  "server" "https://a.example"\n}'), '2번째 줄을 읽을 수 없습니다'],
@@ -246,5 +246,5 @@ test('a second start leaves the data alone while the first is too busy to answer
   } finally {
     first.process.kill('SIGCONT')
   }
-  expect(await touches(first)).toBe('UNKNOWN')
+  expect(await getBranch(first)).toBe('UNKNOWN')
 })

@@ -33,8 +33,8 @@ function findFreePath(part: string, wanted: string) {
   const folder = dirname(part)
   const { name: stem, ext } = parse(wanted)
   for (let number = 0; ; number++) {
-    const place = join(folder, number ? `${stem} (${number})${ext}` : wanted)
-    if (!existsSync(place) || hasSameContent(part, place)) return place
+    const path = join(folder, number ? `${stem} (${number})${ext}` : wanted)
+    if (!existsSync(path) || hasSameContent(part, path)) return path
   }
 }
 

@@ -46,12 +46,12 @@ function readAhead(folder: string) {
  */
 export function pageFiles(folder: string, settings: () => Promise<PageSettings>, firstScript = '') {
   const answer = (path: string, body: Buffer): PageFile => {
-    const lasting = path.startsWith('/assets/')
+    const isImmutable = path.startsWith('/assets/')
     return {
       status: 200,
       headers: {
         'Content-Type': TYPES[extname(path)] ?? 'application/octet-stream',
-        'Cache-Control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
+        'Cache-Control': isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache',
         'X-Content-Type-Options': 'nosniff',
       },
       body,
@@ -64,10 +64,10 @@ export function pageFiles(folder: string, settings: () => Promise<PageSettings>,
     if (!firstScript) return answer('/index.html', Buffer.from(html))
     // The settings are inlined to save a request.
     const settingsScript = inline(await published())
-    const whole = html
+    const withScripts = html
       .replace('<head>', () => '<head>' + inline(firstScript))
       .replace(SETTINGS_SCRIPT, () => settingsScript)
-    return answer('/index.html', Buffer.from(whole))
+    return answer('/index.html', Buffer.from(withScripts))
   }
   const ready = readAhead(folder)
   return async (path: string): Promise<PageFile> => {

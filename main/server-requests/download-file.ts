@@ -8,18 +8,16 @@ const IDLE_TIMEOUT = 60_000
 
 async function downloadFile(url: string, fileName: string) {
   const stop = new AbortController()
-  const silent = () => stop.abort(new DOMException('', 'TimeoutError'))
-  let timer = setTimeout(silent, IDLE_TIMEOUT)
+  const timer = setTimeout(() => stop.abort(new DOMException('', 'TimeoutError')), IDLE_TIMEOUT)
   try {
     const reply = await fetchFile(url, { headers: { 'User-Agent': USER_AGENT }, signal: stop.signal })
-    const awake = new TransformStream<Uint8Array, Uint8Array>({
+    const watched = new TransformStream<Uint8Array, Uint8Array>({
       transform(chunk, to) {
-        clearTimeout(timer)
-        timer = setTimeout(silent, IDLE_TIMEOUT)
+        timer.refresh()
         to.enqueue(chunk)
       },
     })
-    const content = reply.body?.pipeThrough(awake) ?? new Uint8Array()
+    const content = reply.body?.pipeThrough(watched) ?? new Uint8Array()
     return await writeDownload(fileName, content)
   } finally {
     clearTimeout(timer)

@@ -44,8 +44,8 @@ async function fetchOk(address: string, options: RequestInit): Promise<Response>
 export async function fetchFile(address: string, options: RequestInit): Promise<Response> {
   const reply = await fetchOk(address, options)
   if (!/text\/html|application\/json/i.test(reply.headers.get('content-type') ?? '')) return reply
-  const said = decodeBody(await reply.text()) as { message?: unknown } | null
-  throw new Error(typeof said?.message === 'string' ? said.message : '서버가 파일을 보내지 않았습니다.')
+  const data = decodeBody(await reply.text()) as { message?: unknown } | null
+  throw new Error(typeof data?.message === 'string' ? data.message : '서버가 파일을 보내지 않았습니다.')
 }
 
 /** Sends a request and reads the whole response. */

@@ -80,20 +80,18 @@ export async function downloadRelease({ archive }: ProgramRelease, onProgress: (
   const part = join(folder, archive.name + '.part')
 
   const stop = new AbortController()
-  const silent = () => stop.abort(new Error('다운로드가 중단되었습니다.'))
-  let timer = setTimeout(silent, IDLE_TIMEOUT)
+  const timer = setTimeout(() => stop.abort(new Error('다운로드가 중단되었습니다.')), IDLE_TIMEOUT)
   try {
     const reply = await openAsset(archive, stop.signal)
-    const whole = Number(reply.headers.get('content-length'))
+    const size = Number(reply.headers.get('content-length'))
     const hash = createHash('sha256')
     let received = 0
     async function* watched(source: AsyncIterable<Buffer>) {
       for await (const chunk of source) {
-        clearTimeout(timer)
-        timer = setTimeout(silent, IDLE_TIMEOUT)
+        timer.refresh()
         hash.update(chunk)
         received += chunk.length
-        if (whole) onProgress(Math.floor((received / whole) * 100))
+        if (size) onProgress(Math.floor((received / size) * 100))
         yield chunk
       }
     }

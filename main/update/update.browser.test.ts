@@ -101,9 +101,9 @@ function installBefore(older: string, version: string) {
 beforeAll(async () => {
   mkdirSync(temporary)
   await build(['page', 'host', 'server'])
-  const sound = await createInstallation({ version: '1.0.1', out: folder, compression: 1, ownRuntime: true })
-  packages = { '1.0.1': sound, '1.0.2': await broken('1.0.2') }
-  installation = sound.installation
+  const valid = await createInstallation({ version: '1.0.1', out: folder, compression: 1, ownRuntime: true })
+  packages = { '1.0.1': valid, '1.0.2': await broken('1.0.2') }
+  installation = valid.installation
   installBefore('1.0.0', '1.0.1')
   for (const server of [feed, storage]) await once(server.listen(0, '127.0.0.1'), 'listening')
   const releaseFeed = { api: address(feed), repository: 'firm', token: TOKEN }
@@ -126,8 +126,8 @@ afterAll(async () => {
 let browser: Browser
 
 /** Connects to the browser of the main window, or to that of small windows. */
-const look = (profile: 'browser' | 'windows', place = userData) => {
-  const port = readFileSync(join(place, profile, 'DevToolsActivePort'), 'utf8').split('\n')[0]
+const connect = (profile: 'browser' | 'windows', folder = userData) => {
+  const port = readFileSync(join(folder, profile, 'DevToolsActivePort'), 'utf8').split('\n')[0]
   return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
 }
 
@@ -136,7 +136,7 @@ const closeBox = () =>
   vi.waitFor(
     async () => {
       const profile = readdirSync(temporary).find((name) => name.startsWith('corvanta-window-'))
-      const box = (await look(profile as 'windows', temporary)).contexts()[0].pages()[0]
+      const box = (await connect(profile as 'windows', temporary)).contexts()[0].pages()[0]
       const text = await box.innerText('main', { timeout: 1000 })
       await box.evaluate(() => void setTimeout(() => document.querySelector('button')!.click(), 50))
       return text
@@ -148,7 +148,7 @@ const closeBox = () =>
 async function findPage(): Promise<Page> {
   return vi.waitFor(
     async () => {
-      browser = await look('browser')
+      browser = await connect('browser')
       const page = browser
         .contexts()[0]
         .pages()
@@ -210,7 +210,7 @@ test('an installation finds, checks and installs new versions, now or when it en
     currentVersion: '1.0.0',
     nextVersion: '1.0.1',
   })
-  const small = await vi.waitFor(() => look('windows'), { timeout: 30_000, interval: 200 })
+  const small = await vi.waitFor(() => connect('windows'), { timeout: 30_000, interval: 200 })
   const [progress] = small.contexts()[0].pages()
   await progress.getByText(/^(49|50)%$/).waitFor()
   const closed = progress.waitForEvent('close')

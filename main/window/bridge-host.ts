@@ -2,16 +2,16 @@ import { decode, encode, type Call, type Event, type Notice, type Reply } from '
 import { answer, receive } from '../channels'
 
 /** Handles a message of the page and sends the response. */
-export async function receiveFromPage(text: string, tell: (text: string) => void) {
-  const said: Call & Notice = decode(text)
-  if (said.notice) return receive(said.notice, said.args)
+export async function receiveFromPage(text: string, send: (text: string) => void) {
+  const message: Call & Notice = decode(text)
+  if (message.notice) return receive(message.notice, message.args)
   let reply: Reply
   try {
-    reply = { id: said.id, result: await answer(said.call, said.args) }
+    reply = { id: message.id, result: await answer(message.call, message.args) }
   } catch (error) {
-    reply = { id: said.id, refused: error instanceof Error ? error.message : String(error) }
+    reply = { id: message.id, refused: error instanceof Error ? error.message : String(error) }
   }
-  tell(encode(reply))
+  send(encode(reply))
 }
 
 export const encodeEvent = (event: string, payload: unknown) => encode({ event, payload } satisfies Event)

@@ -8,8 +8,8 @@ const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).ho
 export const withoutFrameAncestors = (headers: Headers): Headers =>
   headers.map(([name, value]) => {
     if (!/^content-security-policy/i.test(name)) return [name, value]
-    const kept = value.split(';').filter((rule) => !rule.trim().toLowerCase().startsWith('frame-ancestors'))
-    return [name, kept.join(';')]
+    const rules = value.split(';').filter((rule) => !rule.trim().toLowerCase().startsWith('frame-ancestors'))
+    return [name, rules.join(';')]
   })
 
 /** Lets the page read responses of the brand chat, unless the chat has a rule of its own. */

@@ -16,19 +16,19 @@ const QUESTION = {
   cancelId: 0,
 } as const
 
-async function checkPage(window: MainWindow, openAnew: () => Promise<void>) {
+async function checkPage(window: MainWindow, reopen: () => Promise<void>) {
   if (!(await window.isFrozen(FREEZE_TIME)) || isQuitting() || confirmCard.handleFrozenPage()) return
   log.warn('Window', '화면이 응답하지 않습니다.')
   const { response } = await platform().messageBox({ ...QUESTION, buttons: [...QUESTION.buttons] })
-  if (response === 1) await openAnew()
+  if (response === 1) await reopen()
   if (response === 2) await quit()
 }
 
 /** Checks the page regularly: if it is frozen, not even its close button works. */
-export function watchForFreeze(window: MainWindow, openAnew: () => Promise<void>) {
+export function watchForFreeze(window: MainWindow, reopen: () => Promise<void>) {
   const next = () => {
     if (!window.alive || isQuitting()) return
-    checkPage(window, openAnew)
+    checkPage(window, reopen)
       .catch((error) => log.warn('Window', '화면 확인 실패:', error))
       .finally(() => setTimeout(next, CHECK_INTERVAL).unref())
   }

@@ -106,13 +106,13 @@ test('frames and popups can’t reach the host', async () => {
   const call = JSON.stringify({ id: 'x', call: 'protect-secrets', args: [['a']] })
   for (const frame of [...frames, child.mainFrame()]) {
     const found = await frame.evaluate(async (text) => {
-      const heard: string[] = []
-      Object.assign(window, { corvantaReceive: (piece: string) => heard.push(piece) })
+      const received: string[] = []
+      Object.assign(window, { corvantaReceive: (piece: string) => received.push(piece) })
       window.corvantaSend?.(`1.${text}`)
       await new Promise((resolve) => setTimeout(resolve, 300))
-      return { bridge: typeof window.DesktopBridge, heard }
+      return { bridge: typeof window.DesktopBridge, received }
     }, call)
-    expect(found).toEqual({ bridge: 'undefined', heard: [] })
+    expect(found).toEqual({ bridge: 'undefined', received: [] })
   }
   await child.close()
 })

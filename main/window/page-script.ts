@@ -23,20 +23,21 @@ const connection: HostConnection = {
     }),
   message: (notice, args) => pipe.send(encode({ notice, args } satisfies Notice)),
   subscribe: (event, listener) => {
-    const heard = listeners.get(event) ?? new Set()
-    listeners.set(event, heard.add(listener))
-    return () => void heard.delete(listener)
+    const ofEvent = listeners.get(event) ?? new Set()
+    listeners.set(event, ofEvent.add(listener))
+    return () => void ofEvent.delete(listener)
   },
   unsubscribeAll: (event) => listeners.get(event)?.clear(),
 }
 
 pipe.onText = (text) => {
-  const said: Reply & Event = decode(text)
-  if (said.event) return [...(listeners.get(said.event) ?? [])].forEach((listener) => listener(said.payload))
-  const caller = pendingCalls.get(said.id)
-  pendingCalls.delete(said.id)
-  if (said.refused === undefined) caller?.resolve(said.result)
-  else caller?.reject(new Error(said.refused))
+  const message: Reply & Event = decode(text)
+  if (message.event)
+    return [...(listeners.get(message.event) ?? [])].forEach((listener) => listener(message.payload))
+  const caller = pendingCalls.get(message.id)
+  pendingCalls.delete(message.id)
+  if (message.refused === undefined) caller?.resolve(message.result)
+  else caller?.reject(new Error(message.refused))
 }
 
 const bridge = createDesktopBridge(connection)

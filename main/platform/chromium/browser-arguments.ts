@@ -62,20 +62,20 @@ const PRINT_DEFAULTS = JSON.stringify({
 /** Turns off password saving, leak checks, autofill and translation. */
 export function writePreferences(profile: string) {
   const file = join(profile, 'Default/Preferences')
-  let kept: Record<string, object> = {}
+  let stored: Record<string, object> = {}
   try {
-    if (existsSync(file)) kept = JSON.parse(readFileSync(file, 'utf8'))
+    if (existsSync(file)) stored = JSON.parse(readFileSync(file, 'utf8'))
   } catch {
     // A damaged file is replaced; the browser does the same.
   }
   const preferences = {
-    ...kept,
+    ...stored,
     credentials_enable_service: false,
-    autofill: { ...kept.autofill, profile_enabled: false, credit_card_enabled: false },
-    translate: { ...kept.translate, enabled: false },
-    intl: { ...kept.intl, accept_languages: 'ko-KR,ko,en', selected_languages: 'ko-KR,ko,en' },
+    autofill: { ...stored.autofill, profile_enabled: false, credit_card_enabled: false },
+    translate: { ...stored.translate, enabled: false },
+    intl: { ...stored.intl, accept_languages: 'ko-KR,ko,en', selected_languages: 'ko-KR,ko,en' },
     profile: {
-      ...kept.profile,
+      ...stored.profile,
       password_manager_enabled: false,
       password_manager_leak_detection: false,
       exit_type: 'Normal',
@@ -83,11 +83,11 @@ export function writePreferences(profile: string) {
     },
     // If undefined, the browser uses the user's Downloads folder.
     download: {
-      ...kept.download,
+      ...stored.download,
       prompt_for_download: false,
       default_directory: process.env.CORVANTA_DOWNLOADS,
     },
-    printing: { print_preview_sticky_settings: { appState: PRINT_DEFAULTS }, ...kept.printing },
+    printing: { print_preview_sticky_settings: { appState: PRINT_DEFAULTS }, ...stored.printing },
   }
   try {
     // Session files hold pages and their input. This program never restores them.

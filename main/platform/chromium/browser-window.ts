@@ -25,8 +25,8 @@ export class BrowserWindow {
   /** Waits for the window's initial page. Loading later, it would replace a page opened before. */
   async waitForStartPage() {
     for (let tries = 0; tries < 200; tries++) {
-      const there = "location.protocol === 'data:' && document.readyState === 'complete'"
-      if (await this.evaluate(there).catch(() => false)) return
+      const isLoaded = "location.protocol === 'data:' && document.readyState === 'complete'"
+      if (await this.evaluate(isLoaded).catch(() => false)) return
       await new Promise((resolve) => setTimeout(resolve, 20))
     }
   }

@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { log } from '../../log'
-import { tempFolder, userData } from '../../paths'
+import { userData } from '../../paths'
 import type {
   ChildWindow,
   DesktopPlatform,
@@ -47,24 +48,24 @@ export class ChromiumPlatform implements DesktopPlatform {
 
   async openSmallWindow(options: SmallWindowOptions): Promise<ChildWindow> {
     // The permanent profile remembers the last printer. Only one window at a time can use it.
-    const lasting = !this.isProfileTaken
-    const profile = lasting ? join(userData(), 'windows') : temporaryProfile()
-    if (lasting) this.isProfileTaken = true
-    const free = async () => {
-      if (!lasting) return remove(profile)
+    const isPermanent = !this.isProfileTaken
+    const profile = isPermanent ? join(userData(), 'windows') : temporaryProfile()
+    if (isPermanent) this.isProfileTaken = true
+    const release = async () => {
+      if (!isPermanent) return remove(profile)
       await clearProfile(profile)
       this.isProfileTaken = false
     }
     try {
-      const card = await launchSmallWindow(profile, options, smallWindowPort())
-      this.smallWindows.add(card)
-      void card.closed.then(() => {
-        this.smallWindows.delete(card)
-        void free()
+      const window = await launchSmallWindow(profile, options, smallWindowPort())
+      this.smallWindows.add(window)
+      void window.closed.then(() => {
+        this.smallWindows.delete(window)
+        void release()
       })
-      return card
+      return window
     } catch (error) {
-      await free()
+      await release()
       throw error
     }
   }
@@ -110,7 +111,11 @@ export class ChromiumPlatform implements DesktopPlatform {
 
   async close() {
     const open = [...this.boxes].map(({ devtools }) => devtools.close())
-    await Promise.all([...open, ...[...this.smallWindows].map((card) => card.close()), this.main?.close()])
+    await Promise.all([
+      ...open,
+      ...[...this.smallWindows].map((window) => window.close()),
+      this.main?.close(),
+    ])
   }
 }
 
@@ -127,7 +132,7 @@ async function waitForChoice({ window, devtools }: ProgramBrowser): Promise<numb
 }
 
 const PROFILE = 'corvanta-window-'
-const temporaryProfile = () => mkdtempSync(join(tempFolder(), `${PROFILE}${process.pid}-`))
+const temporaryProfile = () => mkdtempSync(join(tmpdir(), `${PROFILE}${process.pid}-`))
 const REMOVE = { recursive: true, force: true, maxRetries: 5 }
 const remove = (profile: string) => rmSync(profile, REMOVE)
 
@@ -141,10 +146,9 @@ async function clearProfile(profile: string) {
 
 /** Removes profiles of programs that ended while a window was open. */
 async function removeOldProfiles() {
-  const names = await readdir(tempFolder()).catch(() => [])
+  const names = await readdir(tmpdir()).catch(() => [])
   const left = names.filter(
     (name) => name.startsWith(PROFILE) && !system.isRunning(parseInt(name.slice(PROFILE.length))),
   )
-  for (const name of left)
-    await rm(join(tempFolder(), name), { recursive: true, force: true }).catch(() => {})
+  for (const name of left) await rm(join(tmpdir(), name), { recursive: true, force: true }).catch(() => {})
 }

@@ -133,10 +133,10 @@ export class ChromiumMainWindow implements MainWindow {
     if (errorText) this.reportLoadFailure(this.address, errorText)
     // The page may have loaded before the listeners were added.
     const own = JSON.stringify(this.origin)
-    const there = await this.window.evaluate(
+    const isLoaded = await this.window.evaluate(
       `location.origin === ${own} && document.readyState !== 'loading'`,
     )
-    if (there && !this.hasLoaded) void this.handleLoad()
+    if (isLoaded && !this.hasLoaded) void this.handleLoad()
     // The user must not go back to the initial, empty page.
     if (navigation) await page.send('Page.resetNavigationHistory').catch(() => {})
   }
@@ -169,12 +169,12 @@ export class ChromiumMainWindow implements MainWindow {
     void this.browser.devtools.ended.then(() => this.hasStarted && this.handleEnd(options.on.lost))
   }
 
-  private handleEnd(tell: () => void) {
+  private handleEnd(report: () => void) {
     this.alive = false
     if (this.closing) return
     this.closing = true
     void this.browser.devtools.close()
-    tell()
+    report()
   }
 
   private reportLoadFailure(address: string, errorText = '') {
