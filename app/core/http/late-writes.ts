@@ -95,5 +95,13 @@ export const lateWrites = {
     const write = { ...noted, at: Date.now() } as LateWrite
     store([...othersThan(write), write])
   },
+  /** The user has recognised these entries of a list as a colleague's. */
+  exclude(list: 'ledger', keys: readonly number[]): void {
+    const exclude = (write: LateWrite): LateWrite =>
+      write.kind === 'entries' && write.list === list
+        ? { ...write, before: [...write.before, ...keys] }
+        : write
+    store(lateWrites.all().map(exclude))
+  },
   forget: (write: LateWrite): void => store(othersThan(write)),
 }

@@ -1,7 +1,7 @@
 import { dayOf } from '@/core/days'
 import type { InvoiceLine } from '../claim/invoice-lines'
 import type { OxygenKind } from '../issuing'
-import type { BulkRow } from './bulk-rows'
+import { numbersOf, type BulkRow } from './bulk-rows'
 
 export type TextField = 'itemName' | 'spec' | 'remark'
 /** Typed, or what the claim says of the device that a line is about. */
@@ -23,11 +23,13 @@ const periodOf = ({ claim }: BulkRow, kind: OxygenKind) =>
   [dayOf(claim[`${kind}StartDate`]), dayOf(claim[`${kind}EndDate`])].filter(Boolean).join(' ~ ')
 
 export function applyTexts(row: BulkRow, texts: LineTexts): void {
+  const numbers = { home: numbersOf(row, 'home'), mobile: numbersOf(row, 'mobile') }
   for (const line of row.lines) {
     const kind = kindOfLine(row, line)
+    const number = numbers[kind].shift() ?? ''
     for (const field of Object.keys(texts) as TextField[]) {
       const { source, text } = texts[field]![kind]
-      const found = source === 'period' ? periodOf(row, kind) : row.claim[`${kind}OxygenNumber`]
+      const found = source === 'period' ? periodOf(row, kind) : number
       if (source === 'typed') line[field] = text.trim()
       else if (field !== 'itemName') line[field] = found
       else {

@@ -199,4 +199,8 @@ test('each line gets the period and number of its own device, once', () => {
     ['휴대용 산소발생기 임대료 (2026-01-01 ~ 2026-01-30)', 'M-1', 'M-1'],
   ])
   expect(cycleText(both)).toBe('가정용 3차 / 휴대용 1차')
+  const products = ['H-1', 'H-2'].map((bcode) => ({ ...rented('가정용', 120_000), bcode }))
+  const two = row({ receiptType: '가정용', products })
+  applyTexts(two, { spec: same('number') })
+  expect(two.lines.map(({ spec }) => spec)).toEqual(['H-1', 'H-2'])
 })

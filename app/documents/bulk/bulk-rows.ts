@@ -2,6 +2,7 @@ import { $format, percentOf } from '@/core'
 import { dayOf } from '@/core/days'
 import { digitsOf } from '@/core/digits'
 import {
+  barcodeOf,
   KIND_LABEL,
   kindsOf,
   lineOf,
@@ -98,6 +99,8 @@ interface Charge {
   rent: number
   quantity: number
   unitCost: number
+  /** The device's own number, if the order has it. */
+  number: string
 }
 
 /** The same amounts as in the claim's own window, home devices first. */
@@ -120,9 +123,21 @@ function chargesOf(claim: BulkIssuanceRow, kind: BulkKind): Charge[] {
     if (!sale.kind) return []
     const rent = rentOf(sale, facts)
     const unitCost = kind === 'taxInvoice' ? unitCostOf(sale, facts) : percentOf(rent, 10)
-    return { device: sale.kind, rent, quantity: quantityOf(sale.product), unitCost }
+    return {
+      device: sale.kind,
+      rent,
+      quantity: quantityOf(sale.product),
+      unitCost,
+      number: barcodeOf(sale.product),
+    }
   })
   return charges.sort((one, other) => one.device.localeCompare(other.device))
+}
+
+/** The numbers of the claim's devices of a kind, in the order of their lines. The claim itself names one. */
+export function numbersOf({ claim, kind }: BulkRow, device: OxygenKind): string[] {
+  const own = chargesOf(claim, kind).filter((charge) => charge.device === device)
+  return own.length > 1 ? own.map(({ number }) => number) : [claim[`${device}OxygenNumber`]]
 }
 
 function tariffOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): number {

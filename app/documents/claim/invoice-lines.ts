@@ -50,7 +50,7 @@ export function oxygenKindOf({ name1, name2, name3 }: StoredLine): OxygenKind | 
 }
 const listOf = (value: unknown): string[] =>
   (Array.isArray(value) ? value : String(value ?? '').split(',')).map((entry) => String(entry ?? '').trim())
-const barcodeOf = ({ options, bcode }: StoredLine): string =>
+export const barcodeOf = ({ options, bcode }: StoredLine): string =>
   listOf(options?.bcode).find(Boolean) ?? (bcode ?? '').trim()
 
 interface Sale {

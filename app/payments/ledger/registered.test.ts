@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DepositEntry, DepositFields } from '@bridge/server'
-import { $dialog, isCanceled, isOutcomeUnknown } from '@/core'
+import { $dialog, isCanceled, isOutcomeUnknown, lateWrites } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { register } from './registered'
@@ -47,4 +47,6 @@ test.each<[string, 'lost' | 'colleague' | 'refused', string, answer: 'ok' | 'oth
     ),
   )
   expect([result, rows.length, confirm.mock.calls.length]).toEqual([end, stored, asked])
+  // The later check for doubled entries does not ask about the colleague's again.
+  expect(lateWrites.all()).toMatchObject([{ before: answer === 'other' ? [1] : [] }])
 })

@@ -9,6 +9,7 @@ import {
   dialogTable,
   fingerprintOf,
   isOutcomeUnknown,
+  lateWrites,
   pendingWrites,
 } from '@/core'
 import type { ListRequest } from '@/shell/ui'
@@ -78,6 +79,10 @@ export async function register<On extends Registration>(
       if (!answer) throw new CanceledError({ url: on })
       pendingWrites.forget(mark)
       if (answer === 'ok') return found
+      lateWrites.exclude(
+        'ledger',
+        found.map(({ num }) => num),
+      )
     } else if (failure) throw failure
     try {
       const { data } = await ask<Registration>(on, input, request)

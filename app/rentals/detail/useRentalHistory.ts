@@ -128,7 +128,9 @@ export function useRentalHistory(order: StoredOrderState) {
     try {
       await ask('DELETE /deleteRentalHistory/:num', { num }, silent)
     } catch (error) {
-      return showFailure(error, '대여 이력 삭제 중 오류가 발생했습니다.')
+      await showFailure(error, '대여 이력 삭제 중 오류가 발생했습니다.')
+      // A colleague may have deleted it first.
+      return load()
     }
     state.entries = state.entries.filter((one) => one.num !== num)
     await $dialog.alert('success', '삭제 완료', '대여 이력이 성공적으로 삭제되었습니다.', {

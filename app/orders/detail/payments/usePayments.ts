@@ -195,7 +195,9 @@ export function usePayments(order: StoredOrderState) {
     try {
       await ask('DELETE /deletePaymentHistory/:id', { id })
     } catch (error) {
-      return showFailure(error, '삭제 실패', '결제 이력 삭제 중 오류가 발생했습니다.')
+      await showFailure(error, '삭제 실패', '결제 이력 삭제 중 오류가 발생했습니다.')
+      // A colleague may have deleted it first.
+      return load()
     }
     await load()
     await $dialog.alert('success', '삭제 완료', '결제 이력이 삭제되었습니다.')
