@@ -22,6 +22,11 @@ const notCut = (read: (text: string) => string) => (text: string) =>
 export const text = kind((written) => written)
 export const phone = kind(notCut(phoneNumber), CUT)
 export const person = kind(notCut(personNumber), CUT)
+/** The resident number or telephone on a cash receipt. Ten digits can be either: "1023456789" is a telephone. */
+export const payer = kind(
+  notCut((text) => (phoneNumber(text).startsWith('010') ? text : personNumber(text))),
+  CUT,
+)
 /** A barcode or item code. One without its last digits is dropped. */
 export const code = kind((written) => (written === '0' || isCut(written) ? '' : written))
 export const amount = kind((written) => {

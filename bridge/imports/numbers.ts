@@ -26,9 +26,12 @@ export const phoneNumbers = (text: unknown): string[] =>
 
 const RESIDENT = /^\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])\d{7}$/
 
-/** Restores the zeros that a resident number loses as a number: "503023123456" → "0503023123456". */
+/**
+ * Restores the zeros that a resident number loses as a number: "503023123456" → "0503023123456". With ten digits left, it
+ * belongs to somebody born from January to September 2000.
+ */
 export function personNumber(text: string): string {
-  const restored = /^[1-9]\d{10,11}$/.test(text) ? text.padStart(13, '0') : ''
+  const restored = /^[1-9](\d{10,11}|\d\d[3478]\d{6})$/.test(text) ? text.padStart(13, '0') : ''
   return RESIDENT.test(restored) ? restored : text
 }
 
@@ -38,10 +41,10 @@ export function residentNumber(text: unknown): string {
   return RESIDENT.test(digits) && !digits.endsWith('000000') ? digits : ''
 }
 
-/** "L0011112222-101" → "0011112222" */
+/** "L0011112222-101" → "0011112222"; "" for a resident number that has lost its zeros. */
 export const careNumber = (text: unknown): string =>
   /^(?:L-?(\d{10})(?:-?\d{3})?|(\d{10})(?:-\d{3})?)$/i
-    .exec(String(text ?? '').replace(/\s/g, ''))
+    .exec(personNumber(String(text ?? '').replace(/\s/g, '')))
     ?.slice(1)
     .find(Boolean) ?? ''
 

@@ -8,7 +8,8 @@ test.each<[Match, PersonRecord, PersonRecord]>([
   ['same', { name: '김하늘', number: A }, { name: '김 하늘', resident: '5001011000001' }],
   ['same', { name: '김하늘', number: A }, { number: A }],
   ['same', { name: '김하늘', number: 'L0011112222-101' }, { name: '김하늘', number: '0011112222' }],
-  // Excel removed the leading zero.
+  // Excel removed the leading zeros.
+  ['same', { name: '김하늘', number: '0001013000001' }, { name: '김하늘', number: '1013000001' }],
   ['same', { name: '김하늘', number: '0503023000001' }, { name: '김하늘', number: '503023000001' }],
   ['same', { name: '김하늘', phone1: MINE }, { name: '김하늘', number: A, phone2: '1011110001' }],
   [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { amount, choice, code, day, person, phone, pieces, piecesOf, text, type Field } from './fields'
+import { amount, choice, code, day, payer, person, phone, pieces, piecesOf, text, type Field } from './fields'
 import { recordsOf, readRecords, remarksOf, sheetOf } from './read-records'
 
 test.each<[(...headers: string[]) => Field, Record<string, unknown>]>([
@@ -20,6 +20,7 @@ test.each<[(...headers: string[]) => Field, Record<string, unknown>]>([
     person,
     {
       503023000001: '0503023000001',
+      1013000001: '0001013000001',
       '500101-1******': '500101-1******',
       // A telephone, and a care number.
       '01044440001': '01044440001',
@@ -27,6 +28,7 @@ test.each<[(...headers: string[]) => Field, Record<string, unknown>]>([
       '5.0E+12': undefined,
     },
   ],
+  [payer, { 1023456789: '1023456789', 2013000001: '0002013000001' }],
   [code, { '8801234567890': '8801234567890', '8.80123E+12': '', '0': '' }],
   [
     amount,

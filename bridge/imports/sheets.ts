@@ -1,4 +1,4 @@
-import { amount, choice, code, day, person, phone, pieces, text } from './fields'
+import { amount, choice, code, day, payer, person, phone, pieces, text } from './fields'
 import { phoneNumbers } from './numbers'
 import { sheetOf } from './read-records'
 
@@ -259,7 +259,7 @@ export const RECEIPT_SHEET = sheetOf(
   {
     transactionDate: day('거래일시', '거래일자'),
     approvalNumber: text('승인번호'),
-    issuanceMethod: person('발급수단(주민등록번호)', '발급수단'),
+    issuanceMethod: payer('발급수단(주민등록번호)', '발급수단'),
     totalAmount: amount('총거래금액'),
   },
   {},

@@ -65,6 +65,8 @@ test('each row changes the right client, adds one, or is refused', async () => {
     ['update', '가온', 'L0011112222', '010-1111-0009'],
     ['nameOnly', '나래', '', '1011110002'],
     ['update', '다온', '500101-1000001', '', { 주소1: '부산' }],
+    // The move has dropped the flat, so the same flat is news.
+    ['update', '다온', '500101-1000001', '', { 주소1: '부산', 상세주소1: '101호' }],
     ['nameMismatch', '다운', '5001011000001', '', { 비고: '오타' }],
     // Two people with one birthday; one person with and without a number.
     ['new', '라온', '510101-1******', '01011110003'],
@@ -94,7 +96,7 @@ test('each row changes the right client, adds one, or is refused', async () => {
   }))
   const [said, done] = await bring(HEADERS, sheet)
   expect(said).toEqual(rows.map(([outcome]) => outcome))
-  expect(done).toMatchObject({ rowsInserted: 6, rowsUpdated: 5, rowsSkipped: 2, rowsFailed: 7 })
+  expect(done).toMatchObject({ rowsInserted: 6, rowsUpdated: 6, rowsSkipped: 2, rowsFailed: 7 })
 
   const stored = (name: string, ...fields: string[]) =>
     records.list('clients', { name }).map((client) => fields.map((field) => client[field]).join())
@@ -103,7 +105,7 @@ test('each row changes the right client, adds one, or is refused', async () => {
     '비급여,,5201011000006,01011110009',
   ])
   expect(stored('나래', 'target', 'phone1')).toEqual(['감경,01011110002'])
-  expect(stored('다온', 'address', 'address_detail', 'remark')).toEqual(['부산,,오타'])
+  expect(stored('다온', 'address', 'address_detail', 'remark')).toEqual(['부산,101호,오타'])
   expect(stored('마루', 'number')).toEqual(['5101011000005'])
   expect(stored('사랑', 'number', 'phone1', 'sub_type')).toEqual(['0503023000008,,기초'])
 

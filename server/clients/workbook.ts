@@ -12,8 +12,6 @@ interface Judgement {
   reason: string
   /** The client that the row changes or repeats. */
   known?: Row
-  /** Fields to store. */
-  changes: Row
 }
 
 const TARGETS = ['일반', '기초', '감경', '의료급여']
@@ -53,12 +51,12 @@ const isUnchanged = (changes: Row, known: Row) =>
 const UNCLEAR_CLIENT =
   '같은 이름의 고객이 있어 같은 사람인지 알 수 없습니다. 고객 정보와 이 행에 주민번호나 연락처를 함께 채워주세요.'
 
-/** Decides the outcome of each row. Earlier rows count as stored. */
-function clientJudge(records: Records) {
+/** Stores rows one by one and returns what became of each. The preview runs it, too, and rolls it back. */
+function clientImport(records: Records) {
   const people = peopleAmong(records.list('clients'))
   const written = new Set<unknown>()
 
-  function outcomeOf(fields: Fields): Pick<Judgement, 'outcome' | 'reason' | 'known'> {
+  function outcomeOf(fields: Fields): Judgement {
     const { same, unclear, sameNumber } = people.find(fields)
     const known = [same ?? unclear]
       .flat()
@@ -87,32 +85,30 @@ function clientJudge(records: Records) {
       : { outcome: 'invalid', reason: UNCLEAR_CLIENT }
   }
 
-  return {
-    judge(row: Fields): Judgement {
-      const fields = withBothPhones(row)
-      const judgement = outcomeOf(fields)
-      const changes = changesOf(fields, judgement.known)
-      const fault = judgement.outcome === 'skip' ? '' : faultOf({ ...judgement.known, ...changes })
-      return fault ? { outcome: 'invalid', reason: fault, changes } : { ...judgement, changes }
-    },
-    /** Call after each stored row. A later row with only a name must not change a client from the same file. */
-    note(client: Row, before?: Row): void {
-      written.add(client.id)
-      people.put(client, before)
-    },
+  return (row: Fields): Judgement => {
+    const fields = withBothPhones(row)
+    const judgement = outcomeOf(fields)
+    if (judgement.outcome === 'skip' || judgement.outcome === 'invalid') return judgement
+    const { known } = judgement
+    const changes = changesOf(fields, known)
+    const fault = faultOf({ ...known, ...changes })
+    if (fault) return { outcome: 'invalid', reason: fault }
+    const client = known ? changeClient(records, known.id, changes)! : addClient(records, changes)
+    // A later row with only a name must not change a client from the same file.
+    written.add(client.id)
+    people.put(client, known)
+    return judgement
   }
 }
 
 function preview({ records, input }: Call): Row {
-  const { judge, note } = clientJudge(records)
-  const judged = readRecords(CLIENT_SHEET, input.rows).map(({ rowIndex, fields, fault }) => {
-    const { outcome, reason, known, changes } = fault
-      ? { outcome: 'invalid' as const, reason: fault, known: undefined, changes: {} }
-      : judge(fields)
-    if (outcome !== 'invalid' && outcome !== 'skip')
-      note({ id: `row ${rowIndex}`, ...known, ...changes }, known)
-    const { name, number, phone1, address, customer_type, sub_type } = fields
-    return { outcome, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
+  const judged = records.rehearse(() => {
+    const store = clientImport(records)
+    return readRecords(CLIENT_SHEET, input.rows).map(({ rowIndex, fields, fault }) => {
+      const { outcome, reason } = fault ? { outcome: 'invalid' as const, reason: fault } : store(fields)
+      const { name, number, phone1, address, customer_type, sub_type } = fields
+      return { outcome, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
+    })
   })
   const of = (outcome: Outcome) => judged.filter((entry) => entry.outcome === outcome).map(({ row }) => row)
   return {
@@ -131,13 +127,12 @@ function preview({ records, input }: Call): Row {
 
 function upload(call: Call): Row {
   const { records } = call
-  const { judge, note } = clientJudge(records)
+  const store = clientImport(records)
   let rowsNoRegNum = 0
   const counts = importRows(call, CLIENT_SHEET, (fields) => {
-    const { outcome, reason, known, changes } = judge(fields)
+    const { outcome, reason, known } = store(fields)
     if (outcome === 'invalid') refuse(400, reason)
     if (outcome === 'skip') return 'skipped'
-    note(known ? changeClient(records, known.id, changes)! : addClient(records, changes), known)
     if (!digitsOf(fields.number)) rowsNoRegNum++
     return known ? 'updated' : 'inserted'
   })

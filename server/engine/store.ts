@@ -237,6 +237,20 @@ export class Records {
     return this.file.transaction(work)
   }
 
+  /** Returns the result of `work` and rolls back everything that it wrote. */
+  rehearse<T>(work: () => T): T {
+    let result: { value: T } | undefined
+    try {
+      return this.transaction(() => {
+        result = { value: work() }
+        throw result
+      })
+    } catch (error) {
+      if (result && error === result) return result.value
+      throw error
+    }
+  }
+
   afterCommit(task: () => void): void {
     this.file.afterCommit(task)
   }

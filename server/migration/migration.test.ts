@@ -128,18 +128,20 @@ test('events of known devices are stored as the preview said', async () => {
     ['없음', '', '대여', '', '', '2025-04-03', ''],
     ['M-2', '', '중지', '입원', '', '2025-04-04', ''],
     ['M-2', '', '춤', '', '', '2025-04-04', ''],
+    // Repeats the second row.
+    ['M-2', '', '점검', '', '', '2025-04-03', ''],
   ]
   const records = rows.map((cells) =>
     Object.fromEntries(headers.map((header, index) => [header, cells[index]])),
   )
   const { data } = await ask('POST /previewOxygenHistory', { rows: records })
   expect(data.matchedRows.map((row: Row) => row.matchMethod)).toEqual(['제품관리번호', '제품명'])
-  expect([data.unmatchedRows.length, data.invalidRows.length]).toEqual([1, 2])
+  expect([data.unmatchedRows.length, data.invalidRows.length]).toEqual([1, 3])
 
   const result = await upload('migrateOxygenHistory', 'oxygenHistory', headers, rows)
   expect([result.rowsProcessed, result.failedRows.map((row: Row) => row.rowIndex)]).toEqual([2, [4, 5, 6]])
   const again = await upload('migrateOxygenHistory', 'oxygenHistory', headers, rows)
-  expect(again).toMatchObject({ rowsProcessed: 0, rowsSkipped: 2, rowsFailed: 3 })
+  expect(again).toMatchObject({ rowsProcessed: 0, rowsSkipped: 3, rowsFailed: 3 })
   const { data: history } = await ask('GET /getOxygenHistory', { oxy_number: 'M-2' })
   expect(history).toContainEqual(
     expect.objectContaining({ history_type: '중지', category: '입원', created_at: '2025-04-01' }),

@@ -1,6 +1,6 @@
 import { readRecords, type ReadRow } from '@bridge/imports/read-records'
 import { HISTORY_SHEET } from '@bridge/imports/sheets'
-import { importRows, refuse, type Call, type Records, type Route, type Row } from '../engine'
+import { importRows, refuse, type Call, type Records, type Route, type Row, type Scope } from '../engine'
 import { addHistory, unitOf, type DeviceEvent } from '../effects'
 
 type Fields = ReadRow<typeof HISTORY_SHEET>['fields']
@@ -26,42 +26,53 @@ function isKnown(records: Records, unit: Row, fields: Fields): boolean {
     .some(({ created_at }) => String(created_at).startsWith(registDate))
 }
 
-function preview({ records, sent }: Call): Row {
-  const lists = { matchedRows: [] as Row[], unmatchedRows: [] as Row[], invalidRows: [] as Row[] }
-  for (const { fields, texts, fault } of readRecords(HISTORY_SHEET, sent.rows ?? [])) {
-    const { unit, matchMethod } = findUnit(records, fields)
-    const reason = fault || scheduleFault(fields) || (unit && isKnown(records, unit, fields) ? KNOWN : '')
-    if (reason) lists.invalidRows.push({ ...texts, reason })
-    else if (unit) lists.matchedRows.push({ ...texts, ...fields, matchMethod })
-    else lists.unmatchedRows.push({ ...texts, reason: NOT_REGISTERED })
+interface Outcome {
+  matchMethod?: string
+  /** Why nothing is stored. */
+  reason?: string
+}
+
+/** Adds an event to the device's history, and an interruption to its calendar. The preview rolls it back. */
+function storeEvent(scope: Scope, fields: Fields): Outcome {
+  const { records } = scope
+  const fault = scheduleFault(fields)
+  const { unit, matchMethod } = findUnit(records, fields)
+  if (fault) return { reason: fault }
+  if (!unit) return { reason: NOT_REGISTERED }
+  if (isKnown(records, unit, fields)) return { reason: KNOWN }
+  const { historyType, historyCategory, customerName, notes, registDate, scheduleStart, scheduleEnd } = fields
+  const about = { customer: customerName, notes, day: registDate }
+  const { num } = addHistory(scope, unit.oxy_number, historyType as DeviceEvent, about)
+  if (historyCategory) {
+    records.change('oxygen_history', num, { category: historyCategory })
+    records.add('oxygen_schedules', {
+      oxy_number: unit.oxy_number,
+      schedule_type: historyCategory,
+      notes,
+      start_date: scheduleStart,
+      end_date: scheduleEnd,
+    })
   }
+  return { matchMethod }
+}
+
+function preview(call: Call): Row {
+  const lists = { matchedRows: [] as Row[], unmatchedRows: [] as Row[], invalidRows: [] as Row[] }
+  call.records.rehearse(() => {
+    for (const { fields, texts, fault } of readRecords(HISTORY_SHEET, call.sent.rows ?? [])) {
+      const { matchMethod, reason } = fault ? { reason: fault } : storeEvent(call, fields)
+      if (!reason) lists.matchedRows.push({ ...texts, ...fields, matchMethod })
+      else lists[reason === NOT_REGISTERED ? 'unmatchedRows' : 'invalidRows'].push({ ...texts, reason })
+    }
+  })
   return { data: lists }
 }
 
-/** Adds events to the device histories, and interruptions to the calendars. */
 function upload(call: Call): Row {
-  const { records } = call
   const data = importRows(call, HISTORY_SHEET, (fields) => {
-    const fault = scheduleFault(fields)
-    if (fault) refuse(400, fault)
-    const { unit } = findUnit(records, fields)
-    if (!unit) return refuse(404, NOT_REGISTERED)
-    if (isKnown(records, unit, fields)) return 'skipped'
-    const { historyType, historyCategory, customerName, notes, registDate, scheduleStart, scheduleEnd } =
-      fields
-    const about = { customer: customerName, notes, day: registDate }
-    const { num } = addHistory(call, unit.oxy_number, historyType as DeviceEvent, about)
-    if (historyCategory) {
-      records.change('oxygen_history', num, { category: historyCategory })
-      records.add('oxygen_schedules', {
-        oxy_number: unit.oxy_number,
-        schedule_type: historyCategory,
-        notes,
-        start_date: scheduleStart,
-        end_date: scheduleEnd,
-      })
-    }
-    return 'inserted'
+    const { reason } = storeEvent(call, fields)
+    if (reason === KNOWN) return 'skipped'
+    return reason ? refuse(400, reason) : 'inserted'
   })
   return { data }
 }
