@@ -13,6 +13,9 @@ const SHOWN_FIRST = ['main.ts', 'shell/login/LoginPage.vue', 'shell/header/Title
   here(`app/${path}`),
 )
 
+/** All shared components. They come after the first screen, which needs few of them, in one script before any page. */
+const COMPONENTS = here('app/shell/ui/index.ts')
+
 const START = ['/app/main.ts', '/app/index.html', 'vite/modulepreload-polyfill.js']
 
 /**
@@ -21,15 +24,23 @@ const START = ['/app/main.ts', '/app/index.html', 'vite/modulepreload-polyfill.j
  */
 function firstFile() {
   let first: Set<string> | undefined
+  let components: Set<string>
   return (id: string, { getModuleInfo }: { getModuleInfo: GetModuleInfo }) => {
+    const withImports = (modules: string[]) => {
+      const all = new Set(modules)
+      for (const module of all) getModuleInfo(module)?.importedIds.forEach((needed) => all.add(needed))
+      return all
+    }
     if (!first) {
-      first = new Set(SHOWN_FIRST)
-      for (const module of first) getModuleInfo(module)?.importedIds.forEach((needed) => first!.add(needed))
+      first = withImports(SHOWN_FIRST)
+      if (first.has(COMPONENTS)) throw new Error('The first screen must import components by their own files')
       first.delete(SHOWN_FIRST[0])
+      components = withImports([COMPONENTS])
     }
     // Without a name, the bundler would add small modules of other pages to it.
     if (START.some((name) => id.endsWith(name))) return 'start'
-    return first.has(id) ? 'first' : undefined
+    if (first.has(id)) return 'first'
+    return components.has(id) ? 'components' : undefined
   }
 }
 

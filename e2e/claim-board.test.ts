@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { cutTexts } from '../app/testing/cut-texts'
 import { startProgram } from './start-program'
 
 const { program, page, button } = await startProgram({ records: 'year', at: '/claim' })
@@ -8,6 +9,8 @@ test('claims are filtered, searched and moved to another stage', async () => {
   const rows = board.locator('tbody tr')
   await rows.first().waitFor()
   expect(await rows.count()).toBe(10)
+  // Addresses are useful only with their street.
+  expect(await cutTexts(rows.locator('.patient'))).toEqual([])
 
   // Basic recipients have their own stages and columns.
   await page.getByRole('tab', { name: /^기초/ }).click()

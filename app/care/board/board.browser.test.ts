@@ -3,6 +3,7 @@ import { registerUnit } from '../../../server/effects'
 import { dayText, monthsLater } from '../../../server/engine'
 import { placeOrder } from '../../../server/orders/order'
 import type { TestServer } from '../../../server/testing/server'
+import { cutTexts } from '../../testing/cut-texts'
 import { startPage } from '../../testing/start-page'
 
 /** The lists of concentrators, with what is done from each. */
@@ -53,12 +54,14 @@ const card = (title: string) =>
 const rowsOf = (title: string) => card(title).locator('tbody [data-row]')
 const rowOf = (title: string, text: string | RegExp) => rowsOf(title).filter({ hasText: text })
 
-test('the model at the end of a long product name is not cut off', async () => {
-  const model = page.getByText('HC-500', { exact: true }).first()
-  const edges = await model.evaluate((word) =>
-    [word, word.closest('td')!].map((element) => element.getBoundingClientRect().right),
-  )
-  expect(edges[0]).toBeLessThanOrEqual(edges[1])
+test('long product names are readable as a whole, with three cards beside each other', async () => {
+  const names = page.locator('.CareCard td').filter({ hasText: 'HC-500' })
+  await names.first().waitFor()
+  expect(await cutTexts(names)).toEqual([])
+  const tops = await page
+    .locator('.CareCard')
+    .evaluateAll((cards) => cards.map((card) => (card as HTMLElement).offsetTop))
+  expect(tops.filter((top) => top === tops[0])).toHaveLength(3)
 })
 
 test('namesakes are two rows; a search begins with Enter, a kind at once', async () => {

@@ -26,7 +26,7 @@ import {
 /** A column whose cells can do more than say something; whatever they do, the row stays closed. */
 export interface CareColumn<Row extends object> extends Column<Row> {
   tone?: (value: string) => Tone
-  /** A line for each text of a list, or of a text with line breaks. The last word, a product's model, is never cut off. */
+  /** A line for each text of a list, or of a text with line breaks. Long ones wrap. */
   lines?: boolean
   /** A mark behind the text, with what it means. */
   mark?: (row: Row) => { label: string; title: string } | false
@@ -60,19 +60,19 @@ export interface CareCard<Row extends object> {
 const said = (value: unknown) => String(value || '-')
 
 const name = (key: string, label = '성명') =>
-  ({ key, label, type: 'name', width: '68px', format: said }) as const
+  ({ key, label, type: 'name', width: '65px', format: said }) as const
 const day = (key: string, label: string) =>
-  ({ key, label, type: 'date', width: '91px', format: (value: unknown) => dayOf(value) || '-' }) as const
-const kind = { key: 'rentalType', label: '구분', type: 'status', width: '66px', format: said } as const
+  ({ key, label, type: 'date', width: '87px', format: (value: unknown) => dayOf(value) || '-' }) as const
+const kind = { key: 'rentalType', label: '구분', type: 'status', width: '57px', format: said } as const
 const product = (key: string) => ({ key, label: '제품명', least: 56, format: said, lines: true })
-const number = (key: string, label = '제품바코드') => ({ key, label, width: '94px', format: said })
+const number = (key: string, label = '제품바코드') => ({ key, label, width: '88px', format: said })
 const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
 /** Several units are a line each, so that no number is cut. */
 const units = <Of extends object>(column: Of) => ({
   ...column,
   format: (value: unknown) => said(value).replaceAll(', ', ',\n'),
 })
-const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: '102px' })
+const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: '92px' })
 const PERSON = [name('name'), oxyNumber, units(product('oxyName')), kind]
 const KINDS = ['가정용', '휴대용']
 const BY_DAY = [
@@ -85,7 +85,7 @@ const BY_NAME = [
 ] as const
 
 const tone = (value: string) => tones.inspection[value]
-const status = { key: 'status', label: '진행상태', type: 'status', width: '88px', tone } as const
+const status = { key: 'status', label: '진행상태', type: 'status', width: '82px', tone } as const
 
 /** The eight cards in their order. */
 export function careCards(board: CareBoard) {
@@ -94,7 +94,7 @@ export function careCards(board: CareBoard) {
   const memo = {
     key: 'memo',
     label: '메모',
-    width: '84px',
+    width: '80px',
     format: said,
     press: (unit: Unit) => editMemo(board, unit),
   }
@@ -121,7 +121,7 @@ export function careCards(board: CareBoard) {
       columns: [
         {
           ...PERSON[0],
-          width: '17%',
+          width: '82px',
           mark: ({ isPartial }) =>
             isPartial && { label: '부분 회수', title: '같은 주문서의 다른 산소발생기는 아직 대여 중입니다' },
         },
@@ -140,11 +140,11 @@ export function careCards(board: CareBoard) {
         ...[
           day('returnDate', '회수일'),
           day('inspectionDate', '점검일'),
-          { ...name('inspector', '점검자'), width: '58px' },
+          { ...name('inspector', '점검자'), width: '52px' },
           product('productName'),
           number('productBarcode'),
         ].map(sorted),
-        { ...status, width: '74px' },
+        { ...status, width: '66px' },
       ],
       add: { label: '추가', icon: 'plus', press: () => addRetrieval(board) },
       open: (row) => openRetrieval(board, row),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { moveStock } from '../../../server/effects'
+import { cutTexts } from '../../testing/cut-texts'
 import { startPage } from '../../testing/start-page'
 
 const shared = { name0: '위생용품', type: '낱개', safety: 5, price: 1500, price2: 0, price3: 900 }
@@ -25,6 +26,12 @@ beforeEach(async () => {
 /** How many there are, once the server has said so. */
 const count = () =>
   detail.getByRole('group', { name: '품목수량' }).locator('output[aria-busy=false]').innerText()
+
+test('a tablet shows the whole stock list without sideways scrolling', async () => {
+  await page.setViewportSize({ width: 780, height: 1000 })
+  expect(await cutTexts(page.locator('.StockTable'))).toEqual([])
+  await page.setViewportSize({ width: 1920, height: 1080 })
+})
 
 test('ten quick presses are ten, what an order takes meanwhile stays taken, and a scan presses nothing', async () => {
   await row('거즈').click()
