@@ -51,7 +51,7 @@ const isUnchanged = (changes: Row, known: Row) =>
 const UNCLEAR_CLIENT =
   '같은 이름의 고객이 있어 같은 사람인지 알 수 없습니다. 고객 정보와 이 행에 주민번호나 연락처를 함께 채워주세요.'
 
-/** Stores rows one by one and returns what became of each. The preview runs it, too, and rolls it back. */
+/** Stores one row per call and returns its outcome. The preview uses it, too, and rolls back. */
 function clientImport(records: Records) {
   const people = peopleAmong(records.list('clients'))
   const written = new Set<unknown>()

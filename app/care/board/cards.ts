@@ -182,7 +182,7 @@ export function careCards(board: CareBoard) {
       columns: [
         ...[
           { key: 'inspectionType', label: '구분', type: 'status', width: '80px', tone } as const,
-          name('name'),
+          { ...name('name'), width: '92px' },
           {
             key: 'visitCycle',
             label: '방문주기',
