@@ -107,7 +107,7 @@ test('frames and popups can’t reach the host', async () => {
   for (const frame of [...frames, child.mainFrame()]) {
     const found = await frame.evaluate(async (text) => {
       const received: string[] = []
-      Object.assign(window, { corvantaReceive: (piece: string) => received.push(piece) })
+      Object.assign(window, { corvantaReceive: (chunk: string) => received.push(chunk) })
       window.corvantaSend?.(`1.${text}`)
       await new Promise((resolve) => setTimeout(resolve, 300))
       return { bridge: typeof window.DesktopBridge, received }

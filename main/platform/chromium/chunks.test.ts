@@ -4,10 +4,10 @@ import { createChunkCollector, sendInChunks } from './chunks'
 test('texts sent at the same time arrive complete, in short chunks without split characters', async () => {
   const collect = createChunkCollector()
   const arrived: string[] = []
-  const pass = (piece: string) => {
-    expect(piece.length).toBeLessThan(300_000)
-    expect(piece).not.toMatch(/[\uD800-\uDBFF]$/)
-    const whole = collect(piece)
+  const pass = (chunk: string) => {
+    expect(chunk.length).toBeLessThan(300_000)
+    expect(chunk).not.toMatch(/[\uD800-\uDBFF]$/)
+    const whole = collect(chunk)
     if (whole !== undefined) arrived.push(whole)
   }
   const long = '한😀'.repeat(2_000_000)

@@ -9,7 +9,7 @@ const splitsCharacter = (text: string, at: number) => /[\uD800-\uDBFF]/.test(tex
 let sent = 0
 
 /** Sends a long text as numbered chunks: "7:first", "7:second", "7.last". */
-export async function sendInChunks(text: string, send: (piece: string) => void) {
+export async function sendInChunks(text: string, send: (chunk: string) => void) {
   const number = ++sent
   let count = 0
   for (let start = 0; ;) {
@@ -26,10 +26,10 @@ export async function sendInChunks(text: string, send: (piece: string) => void) 
 /** Joins the chunks of one sender. Returns the whole text with its last chunk. */
 export function createChunkCollector() {
   const open = new Map<string, string[]>()
-  return (piece: string): string | undefined => {
-    const [head, number, end] = /^(\d+)([.:])/.exec(piece) ?? []
+  return (chunk: string): string | undefined => {
+    const [head, number, end] = /^(\d+)([.:])/.exec(chunk) ?? []
     if (!head) return undefined
-    const rest = piece.slice(head.length)
+    const rest = chunk.slice(head.length)
     if (end === '.' && !open.has(number)) return rest
     const parts = open.get(number) ?? []
     parts.push(rest)

@@ -116,7 +116,7 @@ export class ChromiumMainWindow implements MainWindow {
       await page.send('Page.enable')
       await page.send('Page.addScriptToEvaluateOnNewDocument', { source: script })
     }
-    // Navigating at once saves the work for the browser's first, empty page.
+    // Navigating at once spares the browser the work for its initial, empty page.
     const navigation = script !== null && page.send('Page.navigate', { url: this.address })
     void this.window.maximize().catch((error) => log.warn('Window', '창 크기 설정 실패:', error))
     void this.allowServerRequests()
@@ -248,11 +248,11 @@ export class ChromiumMainWindow implements MainWindow {
 
   send(text: string) {
     if (!this.alive) return
-    const say = (piece: string) => {
-      const expression = `window.corvantaReceive?.(${JSON.stringify(piece)})`
+    const sendChunk = (chunk: string) => {
+      const expression = `window.corvantaReceive?.(${JSON.stringify(chunk)})`
       this.page.send('Runtime.evaluate', { expression, silent: true }).catch(() => {})
     }
-    void sendInChunks(text, say)
+    void sendInChunks(text, sendChunk)
   }
 
   async responds(withinMs: number) {

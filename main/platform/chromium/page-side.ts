@@ -11,8 +11,8 @@ export interface HostPipe {
 
 declare global {
   interface Window {
-    corvantaSend?(piece: string): void
-    corvantaReceive(piece: string): void
+    corvantaSend?(chunk: string): void
+    corvantaReceive(chunk: string): void
     corvantaPipe?: HostPipe
   }
 }
@@ -20,13 +20,13 @@ declare global {
 const waiting: string[] = []
 
 /** The page may start before the host has added `corvantaSend`. */
-function send(piece: string) {
-  if (window.corvantaSend && !waiting.length) return window.corvantaSend(piece)
-  if (waiting.push(piece) === 1) sendWaiting()
+function send(chunk: string) {
+  if (window.corvantaSend && !waiting.length) return window.corvantaSend(chunk)
+  if (waiting.push(chunk) === 1) sendWaiting()
 }
 function sendWaiting() {
   if (!window.corvantaSend) return void setTimeout(sendWaiting, 5)
-  waiting.splice(0).forEach((piece) => window.corvantaSend!(piece))
+  waiting.splice(0).forEach((chunk) => window.corvantaSend!(chunk))
 }
 
 export interface WindowMessage {
@@ -39,8 +39,8 @@ const notifyHost = (window: WindowMessage['window'], value = '') =>
 const collect = createChunkCollector()
 const pipe: HostPipe = { send: (text) => void sendInChunks(text, send), onText: () => {} }
 Object.defineProperty(window, 'corvantaReceive', {
-  value: (piece: string) => {
-    const text = collect(piece)
+  value: (chunk: string) => {
+    const text = collect(chunk)
     if (text !== undefined) pipe.onText(text)
   },
 })
