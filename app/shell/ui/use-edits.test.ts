@@ -253,6 +253,28 @@ test('after a lost response the unsaved rows are compared and sent once more, al
   ])
 })
 
+test.each([
+  ['before the rows are sent', 2, 0, []],
+  ['after a lost response', 3, 2, [1]],
+])('the connection is gone %s: unsaved rows stay with their reason', async (_, lostAt, sent, saved) => {
+  let reads = 0
+  const silence = new HttpError('silence', { url: '' })
+  const read = async () => {
+    if (++reads >= lostAt) throw silence
+    return stock
+  }
+  const { list } = table({ rows: undefined, read })
+  await flushPromises()
+  for (const row of stock.slice(0, 2)) list.edit(row, { price: 5 })
+  const save = vi.fn(async ({ id }: Item) => {
+    if (id === 2) throw silence
+  })
+  const outcome = await list.saveEach(save)
+  expect([save.mock.calls.length, outcome.saved.map(({ id }) => id)]).toEqual([sent, saved])
+  expect(outcome.refused.at(-1)!.id).toBe(2)
+  expect(list.reasonOf(stock[1])).toContain('서버에 연결')
+})
+
 test('a new row with unknown outcome is not sent twice', async () => {
   const { list } = table({ rows: undefined, read: async () => stock, blank: () => ({ ...stock[0], id: 0 }) })
   await flushPromises()

@@ -281,6 +281,7 @@ export function useEdits<Row extends object>(
     const saved = new Map<Key, Row>()
     let isRetry = false
     let unclear: unknown
+    let thrown: unknown
     // A new row could be created twice.
     const unsaved = () => rows.filter((row) => !isRetry || (own.stored(row) && !saved.has(keyOf(row))))
     const store = async ({ found }: { found: readonly Compared[] }, request: { silent: true }) => {
@@ -294,7 +295,12 @@ export function useEdits<Row extends object>(
       reasons.value = new Map([...reasons.value].filter(([key]) => !again.has(key)))
       const left = found.flatMap(({ row, isDeleted }) => (isDeleted ? [] : row))
       isRetry = true
-      const sent = left.length ? await send(left, request) : { saved: [] }
+      const sent: Sent = left.length
+        ? await send(left, request).catch((error) => {
+            thrown = error
+            throw error
+          })
+        : { saved: [] }
       for (const row of sent.saved) saved.set(keyOf(row), row)
       const deleted = found.filter(({ isDeleted }) => isDeleted)
       refuse(deleted.map(({ key }) => ({ key, reason: DELETED_ELSEWHERE })))
@@ -302,7 +308,8 @@ export function useEdits<Row extends object>(
       if (unclear) throw unclear
     }
     await saveCompared(() => compare(unsaved()), store).catch((error) => {
-      if (error !== unclear) throw error
+      // Its reason is shown below the row. The second comparison may fail, too.
+      if (!unclear) throw thrown ?? error
     })
     return { saved: [...saved.values()] }
   }
@@ -410,11 +417,12 @@ export function useEdits<Row extends object>(
     isSaving,
     sought,
     columns,
-    saveEach: (
+    saveEach(
       store: (row: Row, request: { silent: true }) => Promise<unknown>,
       fault = '저장하지 못했습니다.',
-    ) =>
-      save(async (rows, request) => {
+    ): Promise<SaveOutcome<Row>> {
+      const all = changed.value
+      return save(async (rows, request) => {
         const inTurn = createLimiter()
         const saved: Row[] = []
         let unclear: unknown
@@ -435,7 +443,13 @@ export function useEdits<Row extends object>(
         }
         await Promise.all(rows.map((row) => inTurn(() => send(row))))
         return { saved, unclear }
-      }),
+      }).catch((error) => {
+        // The stored rows could not be read, so nothing was sent.
+        if (isCanceled(error)) return { done: false, saved: [], refused: [] }
+        refuse(all.map((row) => ({ key: keyOf(row), reason: failureReason(error, fault) })))
+        return { done: false, saved: [], refused: all }
+      })
+    },
     saveAll: (
       store: (rows: readonly Row[], request: { silent: true }) => Promise<readonly RefusedRow[] | void>,
     ) =>
