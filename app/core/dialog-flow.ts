@@ -11,11 +11,14 @@ export async function withBusyDialog<T>(title: string, text: string, work: () =>
 }
 
 /** Asks before a form with unsaved input closes. */
-export async function confirmDiscard(title: string): Promise<boolean> {
+export async function confirmDiscard(
+  title: string,
+  text = '입력한 내용은 저장되지 않습니다.',
+): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'question',
     title,
-    text: '입력한 내용은 저장되지 않습니다.',
+    text,
     ok: '닫기',
     cancel: '계속 작성',
     danger: true,

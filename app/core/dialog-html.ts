@@ -16,6 +16,13 @@ export function escapeHtml(value: unknown): string {
     : String(value).replace(/[&<>"']/g, (sign) => entities[sign])
 }
 
+/** The texts of such a dialog, one line for each paragraph. */
+export const plainText = (html: string): string =>
+  new DOMParser()
+    .parseFromString(html.replace(/<br>|<\/(p|div|tr|li)>/g, '$&\n'), 'text/html')
+    .body.textContent.replace(/\n+/g, '\n')
+    .trim()
+
 export function dialogParagraph(html: string): string {
   return `<p style="margin:0;line-height:1.7">${html}</p>`
 }

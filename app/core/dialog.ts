@@ -1,4 +1,7 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
+import { plainText } from './dialog-html'
+import { $notify } from './notify'
+import { currentOperation, lockOperation, type Operation } from './operation'
 import { redactNames } from './redact-names'
 
 export * from './dialog-html'
@@ -106,7 +109,7 @@ interface BusyOptions {
   isLoading?: boolean
 }
 
-export type DialogRequest = { id: number; resolve(answer: unknown): void } & (
+export type DialogRequest = { id: number; resolve(answer: unknown): void; operation?: Operation } & (
   | { type: 'alert'; kind: DialogKind; title: string; text?: string; options: AlertOptions }
   | { type: 'confirm'; options: ConfirmOptions }
   | { type: 'prompt'; options: PromptOptions }
@@ -122,18 +125,44 @@ export type DialogRequest = { id: number; resolve(answer: unknown): void } & (
 export const dialogRequests = shallowReactive<DialogRequest[]>([])
 const hasInput = ({ type }: Pick<DialogRequest, 'type'>) => type === 'form' || type === 'prompt'
 let nextId = 1
+/** Increases with every dialog. */
+export const dialogCount = (): number => nextId
 
-type NewRequest<T = DialogRequest> = T extends unknown ? Omit<T, 'id' | 'resolve'> : never
+type NewRequest<T = DialogRequest> = T extends unknown ? Omit<T, 'id' | 'resolve' | 'operation'> : never
 
 function ask<Answer>(request: NewRequest): { id: number; answer: Promise<Answer> } {
   const id = nextId++
+  const operation = currentOperation()
+  if (operation?.state === 'canceled') return { id, answer: Promise.resolve(null as Answer) }
+  if (operation?.state === 'left' && (request.type === 'alert' || request.type === 'busy')) {
+    if (request.type === 'alert') notifyInstead(request)
+    return { id, answer: Promise.resolve(undefined as Answer) }
+  }
   const answer = new Promise<Answer>((resolve) => {
     if (request.type !== 'form') {
       for (const open of dialogRequests.filter((one) => !hasInput(one))) settleDialog(open.id, null)
     }
-    dialogRequests.push({ ...redactNames(request), id, resolve } as DialogRequest)
+    dialogRequests.push({ ...redactNames(request), id, resolve, operation } as DialogRequest)
   })
   return { id, answer }
+}
+
+const textOf = ({ text = '', html = '' }: { text?: string; html?: string }) =>
+  [text, html && plainText(html)].filter(Boolean).join('\n')
+
+/** The user has left the operation and works on something else. */
+function notifyInstead({ kind, title, text, options }: Extract<NewRequest, { type: 'alert' }>): void {
+  const [first, ...rest] = textOf({ text, html: options.html }).split('\n')
+  const { question, name } = currentOperation()!
+  const details = [...rest, question || name].join('\n')
+  const stays = kind === 'error' || kind === 'warning'
+  $notify(kind, title, first, { details, stays })
+}
+
+/** A title such as "출금 취소" says more than the icon that led to it. */
+function nameByQuestion(operation: Operation, { title, ok = '', ...body }: ConfirmOptions): void {
+  if (ok && title.includes(ok) && !title.endsWith('?')) operation.name = title.replace(/ 확인$/, '')
+  operation.question = textOf(body).split('\n')[0]
 }
 
 /** Closes a dialog and resolves its promise. */
@@ -141,6 +170,12 @@ export function settleDialog(id: number, answer: unknown) {
   const index = dialogRequests.findIndex((request) => request.id === id)
   if (index < 0) return
   const [request] = dialogRequests.splice(index, 1)
+  // What follows the answer belongs to the button that led to the question.
+  const operation = currentOperation()
+  if (operation && answer !== null && request.type !== 'busy') {
+    operation.name = request.operation?.name || operation.name
+    if (request.type === 'confirm') nameByQuestion(operation, request.options)
+  }
   request.resolve(answer)
 }
 
@@ -183,6 +218,11 @@ const running = new Set<number>()
 function busy(title: string, text?: string, options: BusyOptions = {}): BusyDialog {
   const { id } = ask<void>({ type: 'busy', title, text, ...options })
   running.add(id)
+  const unlock = lockOperation(end)
+  function end() {
+    running.delete(id)
+    settleDialog(id, undefined)
+  }
   return {
     update(newTitle, newText) {
       const index = dialogRequests.findIndex((request) => request.id === id)
@@ -191,8 +231,8 @@ function busy(title: string, text?: string, options: BusyOptions = {}): BusyDial
       dialogRequests[index] = { ...dialogRequests[index], ...words } as DialogRequest
     },
     close() {
-      running.delete(id)
-      settleDialog(id, undefined)
+      unlock()
+      end()
     },
   }
 }

@@ -12,6 +12,7 @@ export const LEVELS = {
   popup: 11000,
   dialog: 99999,
   confirmCard: 100100,
+  waitingNotice: 999999998,
 } as const
 
 export interface Layer {
@@ -66,6 +67,9 @@ export function closeLayer(layer: Layer) {
 export function topLayer(): Layer | undefined {
   return layers[layers.length - 1]
 }
+
+/** Dialog screens and messages, from bottom to top. */
+export const openFrames = (): readonly Layer[] => layers.filter((layer) => layer.kind !== 'popup')
 
 /** A dialog screen or message is open. Barcode scans and page shortcuts are then ignored. */
 export function isCovered(): boolean {

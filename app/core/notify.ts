@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { toast } from 'vue-sonner'
-import { globalMessageSystem, type MessageType } from './message-centre'
+import { globalMessageSystem, type MessageType, type NewMessage } from './message-centre'
+import { currentOperation } from './operation'
 import { redactNames } from './redact-names'
 
 interface ToastTime {
@@ -8,6 +9,11 @@ interface ToastTime {
   stays?: boolean
   /** In milliseconds; default 3000. */
   duration?: number
+}
+
+interface NoticeOptions extends ToastTime {
+  /** For the message centre. */
+  details?: string
 }
 
 let markMounted: () => void
@@ -38,8 +44,13 @@ async function show(
 }
 const toastOf =
   (type: MessageType) =>
-  (title: string, text = '', time: ToastTime = {}) =>
+  (title: string, text = '', { details, ...time }: NoticeOptions = {}) => {
+    const { state } = currentOperation() ?? {}
+    if (state === 'canceled') return
     void show(type, title, text, time)
+    // The user works on something else, and may miss it.
+    if (state === 'left') store({ type, title, text, details })
+  }
 
 /** Short messages at the top right, for what may go unread. */
 export const $toast = {
@@ -49,20 +60,21 @@ export const $toast = {
   warning: toastOf('warning'),
 }
 
-/**
- * Reports the end of a background task by a toast and an entry in the message centre. Only the entry shows `details`.
- */
-export function $notify(
-  type: string,
-  title: string,
-  text = '',
-  { details, ...time }: ToastTime & { details?: string } = {},
-): void {
-  const known = (Object.hasOwn($toast, type) ? type : 'info') as MessageType
-  $toast[known](title, text, time)
+function store(message: NewMessage): void {
+  const operation = currentOperation()
+  if (operation) operation.isTold = true
   try {
-    globalMessageSystem.addMessage({ type: known, title, text, details })
+    globalMessageSystem.addMessage(message)
   } catch (error) {
     console.error('알림 센터 기록 실패:', (error as Error).message)
   }
+}
+
+/**
+ * Reports the end of a background task by a toast and an entry in the message centre. Only the entry shows `details`.
+ */
+export function $notify(type: string, title: string, text = '', options: NoticeOptions = {}): void {
+  const known = (Object.hasOwn($toast, type) ? type : 'info') as MessageType
+  $toast[known](title, text, options)
+  if (currentOperation()?.state !== 'left') store({ type: known, title, text, details: options.details })
 }

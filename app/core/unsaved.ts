@@ -2,6 +2,7 @@ import { onScopeDispose } from 'vue'
 import { $dialog, askDuringTask, dialogRequests } from './dialog'
 import { confirmDiscard } from './dialog-flow'
 import { flushUrl } from './deferred-url'
+import { isUnlocked, isWriting, operations } from './operation'
 import { session } from './session/session'
 
 /** Unsaved input, as in a form, table or document, or a task in progress. */
@@ -53,13 +54,17 @@ function commitField() {
 /** For a dialog's `before-close`. Asks once about all unsaved entries; refuses while one is being saved. */
 export async function mayClose(...entries: Unsaved[]): Promise<boolean> {
   commitField()
-  if (entries.some((entry) => entry.isSaving)) return false
+  const isSaving = entries.some((entry) => entry.isSaving)
+  if (isSaving && !isUnlocked()) return false
   const changed = entries.find((entry) => entry.isChanged)
-  return !changed || confirmDiscard(changed.question ?? '저장하지 않고 닫을까요?')
+  if (!changed) return true
+  if (isSaving) return confirmDiscard('처리가 끝나기 전에 닫을까요?', '실패하면 입력한 내용이 사라집니다.')
+  return confirmDiscard(changed.question ?? '저장하지 않고 닫을까요?')
 }
 
 /** Includes tasks that show a busy dialog, such as sending a fax. */
 const isBusy = () =>
+  isWriting() ||
   dialogRequests.some((one) => one.type === 'busy' && !one.isLoading) ||
   [...registered].some((entry) => entry.isSaving)
 const isUnfinished = () => isBusy() || [...registered].some((entry) => entry.isChanged)
@@ -96,6 +101,7 @@ export function discardDrafts(): void {
 /** Reloads the page without asking. */
 export function reloadPage(): void {
   registered.clear()
+  operations.clear()
   flushUrl()
   location.reload()
 }

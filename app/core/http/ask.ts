@@ -11,6 +11,7 @@ import { $apiUrls } from '../api-urls'
 import { companyKey } from '../global-state'
 import { collectNames } from '../redact-names'
 import { session } from '../session/session'
+import { editKey, sendAwaited } from '../waiting'
 import { $http, reportFault } from './client'
 import {
   CanceledError,
@@ -30,6 +31,7 @@ import { fingerprintOf } from './pending-writes'
 import { readServerClock } from './server-clock'
 import { isResponseLost, latestExecution, pause, REQUEST_LIFETIME_MS, sendWrite } from './write'
 import { retryPolicyOf } from './writes'
+import type { AnyRetryPolicy } from './writes/retry-policy'
 
 export interface AskOptions extends Omit<
   HttpRequest,
@@ -56,7 +58,25 @@ export async function ask<On extends PathName>(
     : [options?: AskOptions]
 ): Promise<Reply<On>> {
   const retryPolicy = retryPolicyOf(on)
-  if (retryPolicy === 'read') return sendOnce(on, input, options)
+  try {
+    if (retryPolicy !== 'read') return await write(on, input, options, retryPolicy)
+    return await sendAwaited(null, (end) => {
+      const signal = end && options.signal ? AbortSignal.any([end, options.signal]) : (end ?? options.signal)
+      return sendOnce(on, input, { ...options, signal, silent: true })
+    })
+  } catch (error) {
+    if (!options.silent && !options.signal?.aborted && !isCanceled(error))
+      reportServerFailure(error as HttpError)
+    throw error
+  }
+}
+
+async function write<On extends PathName>(
+  on: On,
+  input: Input<On>,
+  options: AskOptions,
+  retryPolicy: AnyRetryPolicy,
+): Promise<Reply<On>> {
   const isCompared = options.edit === 'compared'
   const { number } = session
   let isOverAt = 0
@@ -73,20 +93,21 @@ export async function ask<On extends PathName>(
   }
   const { subject } = options
   const fingerprint = fingerprintOf(companyKey(), on, input, ...(subject ? [subject] : []))
-  try {
-    // The caller compares again before it retries.
-    const policy = isCompared && retryPolicy === 'idempotent' ? 'manual' : retryPolicy
-    const noteLateWrite = (before: readonly unknown[]) => lateWrites.keep(on, input, before)
-    return (await sendWrite(policy, input, fingerprint, send, noteLateWrite)) as Reply<On>
-  } catch (error) {
-    if (isCompared && isResponseLost(error)) {
-      await pause(isOverAt - Date.now())
-      assertSameUser()
+  // The caller compares again before it retries.
+  const policy = isCompared && retryPolicy === 'idempotent' ? 'manual' : retryPolicy
+  const noteLateWrite = (before: readonly unknown[]) => lateWrites.keep(on, input, before)
+  const key = options.edit ? editKey(on, input) : fingerprint
+  return sendAwaited(key, async () => {
+    try {
+      return (await sendWrite(policy, input, fingerprint, send, noteLateWrite)) as Reply<On>
+    } catch (error) {
+      if (isCompared && isResponseLost(error)) {
+        await pause(isOverAt - Date.now())
+        assertSameUser()
+      }
+      throw error
     }
-    if (!options.silent && !options.signal?.aborted && !isCanceled(error))
-      reportServerFailure(error as HttpError)
-    throw error
-  }
+  })
 }
 
 async function sendOnce<On extends PathName>(

@@ -3,7 +3,7 @@ import {
   abortPrevious,
   failureReason,
   fetchAllPages,
-  isCanceled,
+  onPageEvents,
   retryTogether,
   usePageState,
   type EditRequest,
@@ -277,6 +277,7 @@ export function useList<Row extends object, Filter extends object>(
   const isAwake = () => options.enabled?.() ?? true
   onScopeDispose(() => void start())
   const reportRead = retryTogether(() => isAwake() && load())
+  onPageEvents({ 'background-work-done': () => isAwake() && load() })
 
   function takeTyped() {
     if (typed.value.trim() !== search.value) search.value = typed.value.trim()
@@ -319,13 +320,11 @@ export function useList<Row extends object, Filter extends object>(
       if (!isAnswered()) return load()
     } catch (failure) {
       if (signal.aborted) return
-      if (!isCanceled(failure)) {
-        console.error('목록 조회 실패:', (failure as Error).message)
-        answer.value = nothing
-        error.value = options.failed ?? '목록을 불러오지 못했습니다.'
-        reason.value = failureReason(failure, '')
-        reportRead(false)
-      }
+      console.error('목록 조회 실패:', (failure as Error).message)
+      answer.value = nothing
+      error.value = options.failed ?? '목록을 불러오지 못했습니다.'
+      reason.value = failureReason(failure, '')
+      reportRead(false)
     }
     loading.value = false
   }

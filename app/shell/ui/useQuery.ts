@@ -1,5 +1,5 @@
 import { onScopeDispose, reactive, shallowRef } from 'vue'
-import { abortPrevious, failureReason, retryTogether } from '@/core'
+import { abortPrevious, failureReason, onPageEvents, retryTogether } from '@/core'
 import type { ListRequest } from './useList'
 
 export interface Query<Found> {
@@ -28,6 +28,7 @@ export function useQuery<Found>(
   const reportRead = retryTogether(reload)
   const start = abortPrevious()
   onScopeDispose(() => void start())
+  onPageEvents({ 'background-work-done': reload })
 
   async function reload(): Promise<void> {
     const signal = start()

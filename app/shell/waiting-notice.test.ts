@@ -1,0 +1,158 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { $dialog, ask, dialogRequests, showFailure } from '@/core'
+import { dismissAllLayers } from '@/core/layers'
+import { globalMessageSystem } from '@/core/message-centre'
+import { fakeServer, refusal } from '@/testing/fake-server'
+import { DialogCard, UiButton, useForm } from './ui'
+import DialogHost from './ui/dialogs/DialogHost.vue'
+import WaitingNotice from './WaitingNotice.vue'
+
+const silent = { silent: true } as const
+const text = (selector: string) => document.querySelector(selector)?.textContent ?? ''
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].findLast(({ textContent }) => textContent?.trim() === name)!
+const press = async (name: string) => {
+  button(name).click()
+  await vi.advanceTimersByTimeAsync(50)
+}
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
+const escape = async () => {
+  document.body.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+  )
+  await vi.advanceTimersByTimeAsync(50)
+}
+const told = () => globalMessageSystem.messages.map(({ type, title, text }) => `${type}: ${title}, ${text}`)
+
+/** Responds when the test says so. */
+let respond: (failure?: Error) => void
+const late = () =>
+  new Promise<object>((resolve, reject) => {
+    respond = (failure) => (failure ? reject(failure) : resolve({ data: [] }))
+  })
+let sent: ReturnType<typeof fakeServer>
+let mounted: ReturnType<typeof mount>[]
+const show = (component: any) => mounted.push(mount(component, { attachTo: document.body }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  globalMessageSystem.setUserId('kim')
+  globalMessageSystem.clearAllMessages()
+  sent = fakeServer({
+    'DELETE /thebill/deleteMember': late,
+    'GET /thebill/getCmsWithdrawals': late,
+    'PUT /updateFeedback/:id': late,
+  })
+  mounted = []
+  show(WaitingNotice)
+  show(DialogHost)
+})
+afterEach(async () => {
+  await pass(1)
+  dismissAllLayers()
+  mounted.forEach((wrapper) => wrapper.unmount())
+  vi.useRealTimers()
+})
+
+async function terminate() {
+  const answer = await $dialog.confirm({ title: '회원 해지', text: '김하늘 회원을 해지할까요?', ok: '해지' })
+  if (answer !== 'ok') return
+  try {
+    await ask('DELETE /thebill/deleteMember', { memberId: 'M1' }, silent)
+    await $dialog.alert('success', '완료', '회원이 해지되었습니다.')
+  } catch (error) {
+    await showFailure(error, '해지 실패', '회원을 해지하지 못했습니다.')
+  }
+}
+
+test.each([
+  [undefined, 'success: 완료, 회원이 해지되었습니다.'],
+  [refusal(409, '출금이 남아 있습니다.'), 'error: 해지 실패, 출금이 남아 있습니다.'],
+])('a write that the user leaves is sent once and reports its outcome (%s)', async (failure, outcome) => {
+  show(() => h(UiButton, { onClick: terminate }, () => '해지하기'))
+  await press('해지하기')
+  await pass(30)
+  await press('해지')
+  await pass(9)
+  await escape()
+  expect(text('.WaitingNotice')).toBe('')
+  await pass(2)
+  expect(text('.WaitingNotice')).toContain('회원 해지: 서버 응답을 기다리고 있습니다 (11초)')
+  await press('나중에 알림 받기')
+  expect([text('.WaitingNotice'), told()]).toEqual(['', []])
+
+  await press('해지하기')
+  await press('해지')
+  expect(text('.MessageDialog')).toContain('같은 작업이 아직 처리 중입니다.')
+  await press('확인')
+  expect(sent).toHaveLength(1)
+
+  respond(failure)
+  await pass(1)
+  expect([told(), dialogRequests.length]).toEqual([[outcome], 0])
+})
+
+test('a read can be left at once: nothing that follows from it is asked or sent', async () => {
+  async function check() {
+    const busy = $dialog.busy('출금 확인 중...')
+    await ask('GET /thebill/getCmsWithdrawals', {}, silent).catch(() => {})
+    busy.close()
+    await terminate()
+    await ask('DELETE /thebill/deleteMember', { memberId: 'M1' }, silent).catch(() => {})
+  }
+  show(() => h(UiButton, { onClick: check }, () => '확인하기'))
+  await press('확인하기')
+  await pass(1)
+  expect(dialogRequests).toHaveLength(1)
+  await escape()
+  respond()
+  await pass(1)
+  expect([dialogRequests.length, sent.length]).toEqual([0, 1])
+})
+
+test('requests of timers and of opening pages raise no notice', async () => {
+  const load = () => void ask('GET /thebill/getCmsWithdrawals', {}, silent)
+  const page = ref(false)
+  const Page = defineComponent(() => (load(), () => h('p')))
+  show(() => [h(UiButton, { onClick: () => (page.value = true) }, () => '열기'), page.value && h(Page)])
+  await press('열기')
+  setTimeout(load, 1000)
+  await pass(20)
+  expect([sent.length, text('.WaitingNotice')]).toEqual([2, ''])
+})
+
+test('a window that saves can be closed once the user has left the save', async () => {
+  const open = ref(true)
+  const Window = defineComponent(() => {
+    const form = useForm({
+      fields: { readStatus: 0 as 0 | 1 },
+      save: (fields) => ask('PUT /updateFeedback/:id', { id: 1, ...fields }, silent),
+      failed: '저장하지 못했습니다.',
+    })
+    const close = () => (open.value = false)
+    return () =>
+      h(DialogCard, { show: true, title: '의견', form, 'onUpdate:show': close }, () =>
+        h('button', { type: 'button', onClick: () => (form.fields.readStatus = 1) }, '읽음'),
+      )
+  })
+  show(() => open.value && h(Window))
+  await flushPromises()
+  await press('읽음')
+  await press('저장')
+  await pass(5)
+  await escape()
+  expect([open.value, dialogRequests.length]).toEqual([true, 0])
+  await pass(6)
+  expect(text('.WaitingNotice')).toContain('의견 · 저장')
+  await escape()
+  expect(text('.MessageDialog')).toContain('실패하면 입력한 내용이 사라집니다.')
+  await press('닫기')
+  expect(open.value).toBe(false)
+  respond()
+  await pass(1)
+  expect(told()).toEqual(['success: 의견 · 저장, 처리가 완료되었습니다.'])
+})
