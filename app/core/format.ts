@@ -1,7 +1,10 @@
 import { digitsOf } from './digits'
 import { dateTextFormatter } from './date-text'
 
-const whole = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })
+let formatter: Intl.NumberFormat | undefined
+/** Made on first use: the first formatter costs 10 ms, which the login page would wait for. */
+const groupDigits = (amount: number): string =>
+  (formatter ??= new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })).format(amount)
 
 /** Hyphens by area prefix: 02, four digits from 15xx to 19xx, else three. */
 export function formatPhoneNumber(value: unknown): string {
@@ -26,13 +29,13 @@ export const $format = {
   /** Thousands separators, whole won. */
   price: (value: number | string | null | undefined): string => {
     const amount = Number(value ?? 0)
-    return whole.format(Number.isFinite(amount) ? amount : 0)
+    return groupDigits(Number.isFinite(amount) ? amount : 0)
   },
   /** "12,000원" */
   won: (value: number | string | null | undefined): string => `${$format.price(value)}원`,
   /** "-" for null and undefined; texts stay unchanged. */
   count: (value: number | string | null | undefined): string =>
-    typeof value === 'number' ? whole.format(value) : (value ?? '-'),
+    typeof value === 'number' ? groupDigits(value) : (value ?? '-'),
   /** "YYYY-MM-DD". Texts of the server give the day in Korea, a `Date` that of the computer. */
   dateString: (value: string | number | Date | null | undefined): string => {
     if (value === null || value === undefined || value === '') return ''
@@ -42,7 +45,7 @@ export const $format = {
       : dateTextFormatter.stringify(date)
   },
   /** "2026-11-20 14:30" in Korea. */
-  minute: (time: number | Date): string => koreanMinute.format(time),
+  minute: (time: number | Date): string => inKorea(time).slice(0, 16).replace('T', ' '),
   dateType: (date: Date): string => dateTextFormatter.stringify(date),
   /** "2026-11-20 ~ 12-19"; the second year only if it differs, "-" for a missing day. */
   period: (start: string | null | undefined, end: string | null | undefined): string => {
@@ -56,21 +59,16 @@ export const $format = {
     String(value ?? '').replace(/^\s*(\d{6})[\s-]*(\d{7})\s*$/, '$1-$2'),
 }
 
-const koreanDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Seoul', dateStyle: 'short' })
-const koreanMinute = new Intl.DateTimeFormat('sv-SE', {
-  timeZone: 'Asia/Seoul',
-  dateStyle: 'short',
-  timeStyle: 'short',
-})
+/** "2026-11-20T14:30:00.000Z" with the time in Korea, which has no daylight saving time. */
+const inKorea = (time: number | Date): string => new Date(Number(time) + 9 * 3_600_000).toISOString()
 
 /** The day in Korea, "YYYY-MM-DD", whatever the computer's time zone. */
 export function todayInKorea(now: Date = new Date()): string {
-  return koreanDay.format(now)
+  return inKorea(now).slice(0, 10)
 }
 
 /** The minute in Korea, "202611201430". Used in the ids of insurer queries. */
-export const minuteInKorea = (): string =>
-  new Date(Date.now() + 9 * 3_600_000).toISOString().replace(/\D/g, '').slice(0, 12)
+export const minuteInKorea = (): string => inKorea(Date.now()).replace(/\D/g, '').slice(0, 12)
 
 /** Epoch milliseconds of a server time. Without a time zone it is read as Korean time. */
 export const timeOfServer = (time: string): number =>
