@@ -232,6 +232,7 @@ test.each<[string, 'ok' | null, string, times: number]>([
     if (answer) return
     // Without the new device there is nothing left to ask.
     if (!kept) order.lines = order.lines.filter(isCollected)
+    expect(order.isChanged).toBe(Boolean(kept))
     await order.save()
     expect([question.mock.calls.length, numbers()]).toEqual([times, kept ? [] : others])
   },

@@ -116,9 +116,11 @@ export function createOrder(
   { storing = wholeOrder, isOrder = false }: { storing?: OrderStoring; isOrder?: boolean } = {},
 ) {
   const tell = { ...untold, ...news }
-  /** As last read from the server; the edits are what differs from it. */
   const stored = shallowRef<StoredOrder>({ num: given })
-  const base = shallowRef(comparable({ fields: fieldsOf({}), lines: [] }))
+  /** As last read from the server, or saved. What differs from it is unsaved. */
+  const current = shallowRef(comparable({ fields: fieldsOf({}), lines: [] }))
+  /** What the edits began with, for the next merge. A conflict that was not decided stays open here. */
+  const base = shallowRef(current.value)
   const savingHooks: ((shown: StoredOrder) => Promise<boolean>)[] = []
   const savedHooks: (() => Promise<unknown>)[] = []
   const others = reactive<(() => boolean)[]>([])
@@ -141,7 +143,7 @@ export function createOrder(
     /** The next memo, which is stored by itself. */
     memo: '',
     /** Of `fields` and `lines` alone. */
-    isEdited: computed((): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(base.value)),
+    isEdited: computed((): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(current.value)),
     isChanged: computed((): boolean => order.isEdited || others.some((isChanged) => isChanged())),
     isSaving: false,
     /** Something else is being done with it: the page stays open, and nothing begins beside it. */
@@ -196,6 +198,7 @@ export function createOrder(
     base.value = { ...fields.base, lines: lines.base }
     stored.value = reply.order
     order.storedLines = linesOf(reply.products)
+    current.value = comparable({ fields: fieldsOf(reply.order), lines: order.storedLines })
     return [...fields.conflicts, ...lines.conflicts]
   }
   const readNow = () => ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
@@ -290,7 +293,7 @@ export function createOrder(
       sent = comparable(order)
       const reply = await storing.send(order.id, sent, now, base.value, request)
       // What was typed while this ran is an edit of what is stored now.
-      base.value = sent
+      current.value = base.value = sent
       showStockWarnings(reply?.stockWarnings)
       return true
     })
