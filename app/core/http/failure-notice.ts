@@ -4,12 +4,13 @@ import { isCanceled, OUTCOME_UNKNOWN, RefusedPayload, refusalOf, type HttpError 
 
 const UNREACHABLE = '서버에 연결할 수 없습니다. 인터넷 연결을 확인해주세요.'
 const TOO_SLOW = '서버 응답 시간이 초과되었습니다. 잠시 후 다시 시도해주세요.'
+const LEFT = '조회를 중단했습니다.'
 const SERVER_FAULT = '서버 내부 오류가 발생했습니다. 잠시 후 다시 시도해주세요.'
 
 /** The text for failures that are not specific to a page; null for those that the page reports. */
 export function globalFailureText(error: HttpError): string | null {
   if (error.cause instanceof RefusedPayload) return error.cause.message
-  if (isCanceled(error)) return null
+  if (isCanceled(error)) return LEFT
   if (error.code === 'ECONNABORTED') return TOO_SLOW
   if (!error.response || error.code === 'ERR_NETWORK') return UNREACHABLE
   if (error.response.status < 500) return null

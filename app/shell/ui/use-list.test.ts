@@ -2,6 +2,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, ref, shallowRef } from 'vue'
+import { CanceledError } from '@/core/http/error'
 import { useList, type List, type ListOptions } from './useList'
 
 enableAutoUnmount(afterEach)
@@ -29,7 +30,7 @@ function server(count: number) {
     question: any
     signal: AbortSignal
     answer: () => Promise<unknown>
-    refuse: () => Promise<unknown>
+    refuse: (error?: Error) => Promise<unknown>
   }[] = []
   const state = { count }
   const read = (question: any, { signal }: { signal: AbortSignal }) =>
@@ -41,7 +42,7 @@ function server(count: number) {
         resolve({ rows, total: state.count })
         return flushPromises()
       }
-      const refuse = () => (reject(new Error('closed')), flushPromises())
+      const refuse = (error = new Error('closed')) => (reject(error), flushPromises())
       asked.push({ question: seen, signal, answer, refuse })
     })
   return { asked, read, state }
@@ -98,15 +99,19 @@ test('a page that lost its last row is replaced by the previous one', async () =
   expect([list.page, ids(list).length, asked.length]).toEqual([1, 10, 3])
 })
 
-test('a failure replaces the rows until a retry succeeds', async () => {
+test.each([
+  ['a failure', new Error('closed'), ''],
+  ['a query that the user has left', new CanceledError({ url: '' }), '조회를 중단했습니다.'],
+])('%s replaces the rows until a retry succeeds', async (_, error, reason) => {
   const { asked, read } = server(3)
   const list = listOf({ key: 'id', read, failed: '기기를 불러오지 못했습니다.' })
   expect(list.count).toBe(undefined)
   await asked[0].answer()
   void list.reload()
   expect(list.count).toBe(3)
-  await asked[1].refuse()
+  await asked[1].refuse(error)
   expect([ids(list), list.error, list.count]).toEqual([[], '기기를 불러오지 못했습니다.', undefined])
+  expect(list.reason).toBe(reason)
   void list.reload()
   await asked[2].answer()
   expect([ids(list), list.error]).toEqual([[1, 2, 3], null])
