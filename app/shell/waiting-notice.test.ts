@@ -4,8 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { $dialog, ask, dialogRequests, showFailure } from '@/core'
 import { dismissAllLayers } from '@/core/layers'
+import { OUTCOME_UNKNOWN } from '@/core/http/error'
 import { globalMessageSystem } from '@/core/message-centre'
-import { fakeServer, refusal } from '@/testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { DialogCard, UiButton, useForm } from './ui'
 import DialogHost from './ui/dialogs/DialogHost.vue'
 import WaitingNotice from './WaitingNotice.vue'
@@ -72,6 +73,7 @@ async function terminate() {
 test.each([
   [undefined, 'success: 완료, 회원이 해지되었습니다.'],
   [refusal(409, '출금이 남아 있습니다.'), 'error: 해지 실패, 출금이 남아 있습니다.'],
+  [networkError(), `warning: 처리 결과를 확인해주세요, ${OUTCOME_UNKNOWN}`],
 ])('a write that the user leaves is sent once and reports its outcome (%s)', async (failure, outcome) => {
   show(() => h(UiButton, { onClick: terminate }, () => '해지하기'))
   await press('해지하기')
@@ -91,6 +93,9 @@ test.each([
   await press('확인')
   expect(sent).toHaveLength(1)
 
+  respond(failure)
+  await pass(1)
+  // A deletion without a response is repeated.
   respond(failure)
   await pass(1)
   expect([told(), dialogRequests.length]).toEqual([[outcome], 0])
