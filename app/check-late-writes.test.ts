@@ -5,8 +5,8 @@ import type { PathName } from '@bridge/server'
 import { $dialog, ask } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
-import CheckLateWrites from './check-late-writes'
-import './rentals/list/late-end'
+import CheckLateWrites from '@/check-late-writes'
+import '@/rentals/list/late-end'
 
 const MINUTE = 60_000
 const deposit = { type: '입금', status: '완료', paidAt: '2026-03-10', method: 'CMS', billingMonth: '2026-03' }

@@ -15,7 +15,7 @@ import {
   type LateWrite,
   type ListEntry,
 } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 
 /** After this time the server has executed a late request, or lost it. */
 const WAIT_MS = 3 * 60_000
@@ -107,7 +107,7 @@ async function checkEntries(write: Entries): Promise<boolean> {
 
 async function check(write: LateWrite): Promise<boolean> {
   if (write.kind === 'entries') return checkEntries(write)
-  return (await import('./rentals/list/late-end')).checkLateEnd(write)
+  return (await import('@/rentals/list/late-end')).checkLateEnd(write)
 }
 
 /** Renders nothing. Checks each write some minutes after it got no response, and once more at the next start. */

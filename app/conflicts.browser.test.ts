@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Row } from '../server/engine'
-import { startPage } from './testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 /** Each screen saves a record in which a colleague has changed the same field, and another one, since it was opened. */
 const { page, server, origin, open, button, field, dialog, row } = await startPage()

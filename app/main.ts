@@ -1,26 +1,26 @@
 import { createApp } from 'vue'
 import { isDesktop, isProduction, pageSettings } from '@/core'
-import { globalObjectPlugin } from '@/core/plugin'
-import { createPageRouter, fetchPagesAhead } from '@/core/router'
-import { normalizePastedPhones } from '@/core/pasted-phone'
-import { registerScreens } from '@/core/screens'
+import { globalObjectPlugin } from '@/core/page/plugin'
+import { createPageRouter, fetchPagesAhead } from '@/core/page/router'
+import { normalizePastedPhones } from '@/core/text/pasted-phone'
+import { registerScreens } from '@/core/dialogs/screens'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
-import { preventStrayDrops } from '@/core/stray-drops'
-import { guardUnsaved } from '@/core/unsaved'
+import { preventStrayDrops } from '@/core/files/stray-drops'
+import { guardUnsaved } from '@/core/page/unsaved'
 import AppRoot from '@/shell/AppRoot.vue'
 import { frameParts } from '@/shell/parts'
 import { installTheme } from '@/shell/theme'
-import { applyContentPolicy } from './content-policy'
-import { listenToHost } from './host-events'
-import { routes } from './routes'
-import { screens } from './screens'
+import { applyContentPolicy } from '@/content-policy'
+import { listenToHost } from '@/host-events'
+import { routes } from '@/routes'
+import { screens } from '@/screens'
 
 applyContentPolicy()
 installTheme()
 registerScreens(screens)
-frameParts.floating.push({ load: () => import('./claims/run/BegunClaims'), perUser: true })
-frameParts.floating.push({ load: () => import('./resume-jobs'), perUser: true })
-frameParts.floating.push({ load: () => import('./check-late-writes'), perUser: true })
+frameParts.floating.push({ load: () => import('@/claims/run/BegunClaims'), perUser: true })
+frameParts.floating.push({ load: () => import('@/resume-jobs'), perUser: true })
+frameParts.floating.push({ load: () => import('@/check-late-writes'), perUser: true })
 await restoreSession()
 followOtherWindows()
 guardUnsaved()
@@ -40,7 +40,7 @@ requestIdleCallback(
     Promise.all(
       [400, 500, 600, 700].map((weight) => document.fonts.load(`${weight} 1em Pretendard`, 'a')),
     ).catch(() => console.warn('Pretendard 폰트 로딩 실패, 시스템 폰트 사용'))
-    void import('./claims/history/crawl-recovery').then((claims) => claims.installClaimCrawlRecovery())
+    void import('@/claims/history/crawl-recovery').then((claims) => claims.installClaimCrawlRecovery())
   },
   { timeout: 2000 },
 )

@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { mount } from '@vue/test-utils'
 import { globalMessageSystem } from '@/core'
 import { fakeServer, networkError } from '@/testing/fake-server'
-import { extension } from './rentals/detail/extension'
-import ResumeJobs from './resume-jobs'
+import { extension } from '@/rentals/detail/extension'
+import ResumeJobs from '@/resume-jobs'
 
 afterEach(() => vi.restoreAllMocks())
 

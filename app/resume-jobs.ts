@@ -5,19 +5,19 @@ import { $notify, failureReason, type ResumableJob } from '@/core'
 const jobs: Record<string, { title: string; load: () => Promise<ResumableJob> }> = {
   extension: {
     title: '대여 연장과 결제',
-    load: async () => (await import('./rentals/detail/extension')).extension,
+    load: async () => (await import('@/rentals/detail/extension')).extension,
   },
   collection: {
     title: '회수등록과 자동이체 해지',
-    load: async () => (await import('./orders/collection/collect')).collection,
+    load: async () => (await import('@/orders/collection/collect')).collection,
   },
   accountPayment: {
     title: '발송한 가상계좌의 결제 이력',
-    load: async () => (await import('./payments/accounts/sent-payment')).accountPayment,
+    load: async () => (await import('@/payments/accounts/sent-payment')).accountPayment,
   },
   registration: {
     title: '환자 등록 단계 저장',
-    load: async () => (await import('./documents/messages/branch/register-patient')).registration,
+    load: async () => (await import('@/documents/messages/branch/register-patient')).registration,
   },
 }
 
@@ -26,7 +26,7 @@ export default defineComponent({
   setup() {
     onMounted(async () => {
       if (Object.keys(localStorage).some((key) => key.startsWith('cmsUnsent_')))
-        void import('./payments/withdrawals/unsent')
+        void import('@/payments/withdrawals/unsent')
           .then(({ reportUnsent }) => reportUnsent())
           .catch((error) => console.error('보내지 않은 출금 확인 실패:', (error as Error).message))
       for (const [name, { title, load }] of Object.entries(jobs)) {

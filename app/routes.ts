@@ -1,7 +1,7 @@
 import type { RouteRecordRaw } from 'vue-router'
 import { isTokenValid } from '@/core'
-import type { ScreenSource } from '@/core/screens'
-import { pages } from './screens'
+import type { ScreenSource } from '@/core/dialogs/screens'
+import { pages } from '@/screens'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -66,7 +66,7 @@ export const routes: RouteRecordRaw[] = [
 if (import.meta.env.DEV) {
   routes.push({
     path: '/gallery',
-    component: () => import('./shell/gallery/GalleryPage.vue'),
+    component: () => import('@/shell/gallery/GalleryPage.vue'),
     meta: { hideHeader: true, requiresAuth: false },
   })
 }

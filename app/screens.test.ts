@@ -1,8 +1,8 @@
 import type { AllowedComponentProps, VNodeProps } from 'vue'
 import { expect, expectTypeOf, test } from 'vitest'
-import type { ScreenName, Screens } from '@/core/screens'
-import { contentPolicy } from './content-policy'
-import type { screens } from './screens'
+import type { ScreenName, Screens } from '@/core/dialogs/screens'
+import { contentPolicy } from '@/content-policy'
+import type { screens } from '@/screens'
 
 type LoadOf<Source> = Source extends { load: infer Load } ? Load : Source
 type PropsOf<Name extends ScreenName> =

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { todayInKorea } from '@/core/format'
-import { signIn } from '../testing/sign-in'
-import { startPage } from '../testing/start-page'
+import { todayInKorea } from '@/core/text/format'
+import { signIn } from '@/testing/sign-in'
+import { startPage } from '@/testing/start-page'
 
 const { page, server, origin, dialog } = await startPage({
   at: '/manage/system',

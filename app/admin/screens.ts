@@ -1,7 +1,7 @@
 import type { ShopKey } from '@bridge/index'
 
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     'catalog-account': (props?: {
       /** Whose login is entered at once. */
@@ -13,7 +13,7 @@ declare module '@/core/screens' {
   }
 }
 
-declare module '@/core/page-events' {
+declare module '@/core/page/page-events' {
   interface PageEvents {
     /** A company shares its records with this one, or no longer. */
     sharedCompaniesChanged: void

@@ -45,7 +45,7 @@ export interface DocumentPatient {
 }
 
 /** The screens of this area, what they are given and what they answer. They read and store by themselves. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     /** The care card of the units that a patient has now, or of all units of an order that has ended. */
     'care-card': (props: {

@@ -1,5 +1,5 @@
-import { digitsOf } from '@/core/digits'
-import { textOf } from '@/core/text'
+import { digitsOf } from '@/core/text/digits'
+import { textOf } from '@/core/text/text'
 
 export { textOf }
 

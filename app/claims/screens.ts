@@ -7,7 +7,7 @@ import type { OxygenPatientRow } from './oxygen/board/patients'
 import type { MonthChoice } from './oxygen/board/picking'
 
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     'oxygen-claim': (props: ClaimFormProps) => void
     'diabetes-claim': (props: ClaimFormProps) => void
@@ -49,7 +49,7 @@ declare module '@/core/screens' {
   }
 }
 
-declare module '@/core/page-events' {
+declare module '@/core/page/page-events' {
   interface PageEvents {
     /** A claim was looked at in its order; the panel beside the page shows its history. */
     'open-claim-history-panel': ClaimLookedAt

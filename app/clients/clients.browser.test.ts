@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { writeWorkbook } from '../../server/engine'
-import { startPage } from '../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const { page, server, dialog } = await startPage({ at: '/manage/company' })
 const press = (name: string, within: Pick<typeof page, 'getByRole'> = page) =>

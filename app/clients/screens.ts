@@ -1,7 +1,7 @@
 import type { ClientRecord } from '@bridge/server'
 
 /** The screens of this area, what they are given and what they answer. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     /** A new client, or a stored one under any of the server's spellings; answers whether it was saved. */
     'client-form': (props?: { recipient?: Partial<ClientRecord> & { id: number } }) => true
@@ -17,7 +17,7 @@ declare module '@/core/screens' {
     'institution-types': (props: { onUpdated: () => void }) => void
   }
 }
-declare module '@/core/page-events' {
+declare module '@/core/page/page-events' {
   interface PageEvents {
     /** Clients have come in elsewhere, for instance with a workbook. */
     'refresh-clients': void

@@ -1,4 +1,4 @@
-import { $dialog } from './dialog'
+import { $dialog } from './dialogs/dialog'
 import { pageSettings } from './environment'
 
 /** The Korean address search is a third-party script, loaded on first use. */

@@ -1,6 +1,6 @@
 import type { JSHandle, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { startDevPage } from '../testing/start-page'
+import { startDevPage } from '@/testing/start-page'
 
 /** Tests that need a real browser: its key store, its canvas and the page's start. */
 const { browser, origin } = await startDevPage()

@@ -1,5 +1,5 @@
 import type { DesktopBridge } from '@bridge/index'
-import { $dialog } from './dialog'
+import { $dialog } from './dialogs/dialog'
 import { desktop } from './environment'
 
 /** The host, which does the crawling. In a plain browser the user sees a warning and the result is undefined. */

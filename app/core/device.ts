@@ -1,5 +1,5 @@
 import type { OxygenDevice } from '@bridge/server'
-import { textOf } from './text'
+import { textOf } from './text/text'
 
 type Fact<Field extends keyof OxygenDevice> = Pick<OxygenDevice, Field>
 

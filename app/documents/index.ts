@@ -1,7 +1,4 @@
 /** What other areas use of the documents. Its screens are opened by name (`app/screens.ts`). */
-export * from './files/order-documents'
-export type { BulkIssuanceRow } from './screens'
-export { openWindow } from './issuing/document-windows'
 export { relayAccount } from './issuing/relay'
 export type { RecipientPaper } from './care-cost/recipient-papers'
 /** `makeRecipientPapers`: the papers of many basic recipients as one document. */

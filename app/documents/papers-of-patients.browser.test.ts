@@ -1,6 +1,6 @@
 import type { BasicRecipient } from '@bridge/server'
 import { expect, test } from 'vitest'
-import { startPage } from '../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 /** The papers of patients on oxygen in their windows: what is typed stays, what belongs to nobody else is not on them. */
 const { page, server, open, button, dialog, field } = await startPage()
@@ -138,7 +138,7 @@ test('papers of many are one document in their order, and who could not be read 
     page.evaluateHandle<typeof import('./care-cost/recipient-papers')>(
       `import('/documents/care-cost/recipient-papers.ts')`,
     ),
-    page.evaluateHandle<typeof import('@/core/pdf')>(`import('/core/pdf.ts')`),
+    page.evaluateHandle<typeof import('@/core/files/pdf')>(`import('/core/pdf.ts')`),
   ])
   const made = await page.evaluate(
     async ([{ makeRecipientPapers }, { openPdfDocument }, recipients]) => {

@@ -97,7 +97,7 @@ export interface BulkIssuanceRow {
 }
 
 /** The screens of this area, what they are given and what they answer. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     /** Tax invoices and cash receipt of a stored claim; what they are about it reads itself. */
     'document-issuance': (props: {

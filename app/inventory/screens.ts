@@ -5,7 +5,7 @@ import type { PurchaseLine } from './catalogue/purchase/purchase-lines'
 import type { PurchaseOrderInfo } from './catalogue/purchase/purchase-order-info'
 
 /** The screens of this area, what they are given and what they answer. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     /** An item of the own stock, as its list has it. Tells of every change that was stored. */
     'product-detail': (props: {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { utils, write } from '@e965/xlsx'
 import { expect, test } from 'vitest'
-import { startPage } from '../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const { page, server, button, dialog } = await startPage({
   at: '/manage/migration',

@@ -7,10 +7,10 @@ import type {
   ProductPickerEvents,
 } from './pickers/picked'
 import type { CatalogItem } from './pickers/products/catalog-item'
-import type { OrderLine } from './shared/line'
+import type { OrderLine } from '@/core/order/line'
 
 /** The screens of this area, what they are given and what they answer, and what it tells the page. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     /** Asks for nothing when it is given an order to copy or a customer. */
     'order-form': (props?: { initialData?: OrderCopyHandoff | null; onFetchOrders?: () => void }) => void
@@ -55,7 +55,7 @@ declare module '@/core/screens' {
   }
 }
 
-declare module '@/core/page-events' {
+declare module '@/core/page/page-events' {
   interface PageEvents {
     'refresh-order-list': void
     'refresh-order-trash': void

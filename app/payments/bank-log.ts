@@ -1,8 +1,8 @@
 import type { BankAccount, BankLogRow } from '@bridge/server'
 import { $getErrorMessage, ask, HttpError, todayInKorea, type AskOptions } from '@/core'
-import { dayOf, monthStart } from '@/core/days'
-import { digitsOf } from '@/core/digits'
-import { fetchAllPages } from '@/core/limiter'
+import { dayOf, monthStart } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
+import { fetchAllPages } from '@/core/http/limiter'
 
 /** The company at the service that collects the logs of its accounts. */
 export interface BankService {

@@ -12,7 +12,7 @@ export interface AccountSentForOrder {
 }
 
 /** The screens of this area, what they are given and what they answer. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     /** Opens an account for what an order costs and sends its number to the customer. */
     'virtual-account': (props: {
@@ -34,7 +34,7 @@ declare module '@/core/screens' {
     }
   }
 }
-declare module '@/core/page-events' {
+declare module '@/core/page/page-events' {
   interface PageEvents {
     /** An account was sent elsewhere: their page looks again. */
     'refresh-virtual-accounts': void

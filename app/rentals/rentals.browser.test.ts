@@ -4,7 +4,7 @@ import { registerUnit } from '../../server/effects'
 import { dayText, monthsLater } from '../../server/engine'
 import { placeOrder } from '../../server/orders/order'
 import type { TestServer } from '../../server/testing/server'
-import { startPage } from '../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const today = dayText()
 const orders: Record<string, number> = {}

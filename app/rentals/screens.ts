@@ -1,5 +1,5 @@
 import type { OxygenDevice } from '@bridge/server'
-import type { OrderLine } from '@/orders'
+import type { OrderLine } from '@/core/order/line'
 import type { ReplacementNews } from './devices/replacement'
 
 /** How a rental stands after something was done with it. */
@@ -11,7 +11,7 @@ export interface RentalChanged {
 }
 
 /** The screens of this area, what they are given and what they answer. */
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     /** The rental's own page. */
     'rental-detail': (props: {

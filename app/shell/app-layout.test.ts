@@ -4,7 +4,7 @@ import { defineComponent, h, onActivated, onDeactivated, onUnmounted, ref } from
 import { afterEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { session } from '@/core'
-import { closeLayer, openLayer } from '@/core/layers'
+import { closeLayer, openLayer } from '@/core/dialogs/layers'
 import AppLayout from './AppLayout.vue'
 
 const happened: string[] = []

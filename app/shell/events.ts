@@ -1,5 +1,5 @@
 /** Events from the window controls to the header. */
-declare module '@/core/page-events' {
+declare module '@/core/page/page-events' {
   interface PageEvents {
     'tevo:toggle-notifications': void
     'tevo:toggle-account': void

@@ -1,4 +1,4 @@
-declare module '@/core/screens' {
+declare module '@/core/dialogs/screens' {
   interface Screens {
     /** Draws or uploads a signature. Returns a data URL, "" if the signature was removed. */
     'signature-pad': (props?: {

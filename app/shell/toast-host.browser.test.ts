@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startPage } from '../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const { page, notice } = await startPage()
 const notify = await page.evaluateHandle<any>(`import('/core/notify.ts')`)

@@ -1,5 +1,5 @@
 import { createApp, h, nextTick, type Component } from 'vue'
-import { globalObjectPlugin } from '../../app/core/plugin'
+import { globalObjectPlugin } from '../../app/core/page/plugin'
 import BulkModal from '../../app/documents/bulk/BulkModal.vue'
 import type { BulkIssuanceRow } from '../../app/documents/screens'
 import { installTheme } from '../../app/shell/theme'

@@ -1,5 +1,5 @@
 import { createApp, h, nextTick, type Component } from 'vue'
-import { $dialog, dialogRequests, settleDialog } from '../../app/core/dialog'
+import { $dialog, dialogRequests, settleDialog } from '../../app/core/dialogs/dialog'
 import { installTheme } from '../../app/shell/theme'
 import DataTable from '../../app/shell/ui/DataTable.vue'
 import DialogHost from '../../app/shell/ui/dialogs/DialogHost.vue'

@@ -1,7 +1,7 @@
 import { createApp, h, nextTick, type Component } from 'vue'
 import DeviceCalendar from '../../app/rentals/devices/DeviceCalendar.vue'
-import { addDays } from '../../app/core/days'
-import { todayInKorea } from '../../app/core/format'
+import { addDays } from '../../app/core/text/days'
+import { todayInKorea } from '../../app/core/text/format'
 import { installTheme } from '../../app/shell/theme'
 
 /** Page for `device-card.mjs`. */

@@ -1,6 +1,6 @@
 import { createApp, h } from 'vue'
-import { globalObjectPlugin } from '../../app/core/plugin'
-import { setDocumentZoom } from '../../app/core/zoom'
+import { globalObjectPlugin } from '../../app/core/page/plugin'
+import { setDocumentZoom } from '../../app/core/page/zoom'
 import DrawingManagementModal from '../../app/inventory/plan/DrawingManagementModal.vue'
 import { installTheme } from '../../app/shell/theme'
 

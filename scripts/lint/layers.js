@@ -10,6 +10,20 @@ function resolveImport(from, source) {
   return null
 }
 
+/** The areas of the frontend, lowest first. Each imports only lower ones. */
+const AREAS = [
+  'clients',
+  'inventory',
+  'payments',
+  'claims',
+  'documents',
+  'orders',
+  'rentals',
+  'care',
+  'migration',
+  'admin',
+]
+
 const OWN_ENTRIES = ['orders/detail']
 
 /** Returns a message if the layers don't allow the import. */
@@ -31,6 +45,8 @@ function findViolation(file, path) {
   if (area === 'core') return 'app/core must not import from screens'
   if (otherArea === 'shell') return null
   if (area === 'shell') return 'app/shell imports app/core only'
+  if (AREAS.indexOf(otherArea) > AREAS.indexOf(area))
+    return `app/${area} must not import from the higher area app/${otherArea}`
   // A large screen can have its own index, so that importing the area doesn't load it.
   const folders = inside.filter((part) => !/^index(\.ts)?$/.test(part))
   const entry = folders.length === 0 || OWN_ENTRIES.includes(`${otherArea}/${folders.join('/')}`)

@@ -1,8 +1,8 @@
 import type { Announcement } from '@bridge/server'
 import { mdiBellRingOutline, mdiEyeOffOutline, mdiUpdate } from '@mdi/js'
 import { ask, timeOfServer } from '@/core'
-import { dayOf } from '@/core/days'
-import { fetchAllPages } from '@/core/limiter'
+import { dayOf } from '@/core/text/days'
+import { fetchAllPages } from '@/core/http/limiter'
 import {
   parseReleaseNotes,
   serializeReleaseNotes,

@@ -1,8 +1,8 @@
 import type { PartnerOrder } from '@bridge/server'
 import { $format, deliveryStatusLabel, joinAddress } from '@/core'
-import { dayOf, sameDay } from '@/core/days'
-import type { DateSpan } from '@/core/date-text'
-import { digitsOf } from '@/core/digits'
+import { dayOf, sameDay } from '@/core/text/days'
+import type { DateSpan } from '@/core/text/date-text'
+import { digitsOf } from '@/core/text/digits'
 
 /** A month until today. */
 export const lastMonthUntil = (today: string): DateSpan => ({ start: sameDay(today, -1), end: today })

@@ -1,7 +1,7 @@
 import type { ManufacturerOffice, PartnerOrder, PartnerOrderQuery, PartnerOrderSummary } from '@bridge/server'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { $toast, abortPrevious, ask, failureReason, isCanceled, isReported } from '@/core'
-import { updateDefaultRange, today } from '@/core/today'
+import { updateDefaultRange, today } from '@/core/text/today'
 import { useList, type ListQuery } from '@/shell/ui'
 import { lastMonthUntil } from './partner-order'
 

@@ -10,8 +10,9 @@ import {
   RefusedPayload,
   showFailure,
 } from '@/core'
-import { digitsOf } from '@/core/digits'
-import { openWindow, relayAccount } from '@/documents'
+import { digitsOf } from '@/core/text/digits'
+import { openWindow } from '@/core/page/open-window'
+import { relayAccount } from '@/documents'
 import { useForm, useQuery } from '@/shell/ui'
 import { faultsOf, fieldsOf, LABELS, SERVICES, SERVICE_TYPES, type ServiceType } from './service'
 

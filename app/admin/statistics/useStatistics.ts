@@ -1,7 +1,7 @@
 import type { RepeatCustomer, RevenuePeriod, StatisticsDashboard, TrendEntry } from '@bridge/server'
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { abortPrevious, ask, failureReason, isCanceled, isDemoAccount, onReactivated } from '@/core'
-import { followYear, today } from '@/core/today'
+import { followYear, today } from '@/core/text/today'
 import { collectionChart, partsChart, trendChart } from './figures'
 
 const FIRST_YEAR = 2025

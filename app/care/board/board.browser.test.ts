@@ -3,8 +3,8 @@ import { registerUnit } from '../../../server/effects'
 import { dayText, monthsLater } from '../../../server/engine'
 import { placeOrder } from '../../../server/orders/order'
 import type { TestServer } from '../../../server/testing/server'
-import { cutTexts } from '../../testing/cut-texts'
-import { startPage } from '../../testing/start-page'
+import { cutTexts } from '@/testing/cut-texts'
+import { startPage } from '@/testing/start-page'
 
 /** The lists of concentrators, with what is done from each. */
 const today = dayText()

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import type { ElectricDiscountTarget } from '@bridge/server'
 import { birthText, sharedNames } from '@/clients'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { tones, type Tone } from '@/shell/theme'
 import type { Column, IconName } from '@/shell/ui'
 import { VISIT_CYCLE_MONTHS } from '../visit-cycles'

@@ -1,11 +1,6 @@
 import { $dialog, fileToBase64, isReported, makePdf, RefusedPayload, todayInKorea } from '@/core'
-import {
-  fetchDocument,
-  loadRecipientPapers,
-  prescriptionsOf,
-  readOrderDocuments,
-  type RecipientPaper,
-} from '@/documents'
+import { fetchDocument, prescriptionsOf, readOrderDocuments } from '@/core/order/order-documents'
+import { loadRecipientPapers, type RecipientPaper } from '@/documents'
 import type { Recipient } from './recipients'
 
 /** The claims of many basic recipients as one document. */

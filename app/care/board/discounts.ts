@@ -1,7 +1,7 @@
 import { mdiFileRemoveOutline, mdiSaleOutline } from '@mdi/js'
 import type { ElectricDiscountTarget, OxygenClaim } from '@bridge/server'
 import { ask, DELETED_ELSEWHERE, openScreen, RefusedPayload, saveCompared } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { textOf } from '../texts'
 import { done, removeAsked } from './asking'
 import { chooseDocument } from './people'

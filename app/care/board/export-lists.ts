@@ -1,6 +1,6 @@
 import type { RetrievalInspection } from '@bridge/server'
 import { $dialog, saveWorkbook, showFailure, todayInKorea, type ExportTable } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { ListExportSelectModal, type ExportListOption } from '@/shell/ui'
 import { targetsOf, type Retrieval } from './inspections'
 import type { CareBoard } from './useCareBoard'

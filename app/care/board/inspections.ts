@@ -1,9 +1,9 @@
 import type { InspectionTarget, RetrievalInspection } from '@bridge/server'
 import { todayInKorea } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import { monthsOn } from '../visit-cycles'
-import { CHECK_NAMES } from '../windows/returned/retrieval-record'
+import { CHECK_NAMES } from '../returned/retrieval-record'
 import { listed, textOf } from '../texts'
 
 /** Inspections at patients' homes, and of units that came back. Days are "YYYY-MM-DD"; what is not known is "". */

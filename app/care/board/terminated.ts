@@ -1,6 +1,6 @@
 import type { TerminatedOrder } from '@bridge/server'
 import { $format } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import { listed, personKey, textOf } from '../texts'
 

@@ -1,6 +1,6 @@
 import type { OxygenDevice } from '@bridge/server'
 import { isOut, renterOf, unitKind } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import { memoize } from '@/core/memoize'
 import type { CareUnit } from '../screens'

@@ -1,4 +1,4 @@
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import type { Deposit } from '@/payments'
 
 /** Whether the insurer has paid a claim for a device, as boards show it. */

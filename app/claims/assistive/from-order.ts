@@ -1,6 +1,6 @@
 import type { StoredLine, StoredOrder } from '@bridge/server'
-import { dayOf } from '@/core/days'
-import { residentNumberOf } from '@/core/person'
+import { dayOf } from '@/core/text/days'
+import { residentNumberOf } from '@/core/text/person'
 import { matchDeviceFromProductName } from './device-items'
 import { assistiveClaimOfRow, type AssistiveClaimForm } from './record'
 

@@ -1,8 +1,8 @@
 import type { AssistiveClaim } from '@bridge/server'
 import { todayInKorea, wonDigits } from '@/core'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
-import { textOf } from '@/core/text'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
+import { textOf } from '@/core/text/text'
 import { isHearingAid } from './device-items'
 
 /**

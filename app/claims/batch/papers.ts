@@ -1,5 +1,5 @@
 import { $dialog, createLimiter, dialogParagraph, dialogTable } from '@/core'
-import { readOrderDocuments } from '@/documents'
+import { readOrderDocuments } from '@/core/order/order-documents'
 import { uploadFilesForPatientSilent } from '../oxygen/board/attach-files'
 import { prepareCrawlingFiles } from '../run/claim-files'
 import type { BatchClaim } from './claim-batch'

@@ -1,4 +1,4 @@
-import type { OrderDocument } from '@/documents'
+import type { OrderDocument } from '@/core/order/order-documents'
 
 /** A paper that goes to the insurer with a claim: of its order, or added from the disk. */
 export interface RunFile extends Pick<OrderDocument, 'fileName' | 'documentType' | 'url' | 'size'> {

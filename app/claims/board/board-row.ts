@@ -1,4 +1,4 @@
-import { addDays } from '@/core/days'
+import { addDays } from '@/core/text/days'
 
 /** What the claim boards of diabetes consumables and of assistive devices have alike. */
 

@@ -1,5 +1,5 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { isSensorClaim } from '../diabetes/record'
 import { KIND_OF, sidesOf } from '../oxygen/sides'

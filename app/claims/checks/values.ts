@@ -1,4 +1,4 @@
-import { addDays } from '@/core/days'
+import { addDays } from '@/core/text/days'
 
 /** How the checks of a claim read what the server has stored. */
 export const isBlankValue = (value: unknown): boolean =>

@@ -1,6 +1,6 @@
 import type { RecognisedField } from '@bridge/server'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
 import type { DiabetesClaimForm } from './record'
 
 /** What a read prescription says, as fields of a claim. Only what could be read is there. */

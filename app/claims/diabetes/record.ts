@@ -1,7 +1,7 @@
 import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
-import { dayOf } from '@/core/days'
-import { wonDigits } from '@/core/money'
-import { digitsOf } from '@/core/digits'
+import { dayOf } from '@/core/text/days'
+import { wonDigits } from '@/core/text/money'
+import { digitsOf } from '@/core/text/digits'
 
 /**
  * A diabetes claim as screens hold it: every field under the name by which it is written. The server returns some of

@@ -1,7 +1,7 @@
 import type { DiabetesClaim } from '@bridge/server'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
-import { percentOf } from '@/core/money'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
+import { percentOf } from '@/core/text/money'
 import {
   ageFromResidentNumber,
   dailyCapOf,
@@ -10,7 +10,7 @@ import {
   sensorDaysOf,
   type DiabetesType,
   type InsulinUsage,
-} from '@/orders'
+} from './amounts'
 import { isSensorClaim } from './record'
 
 /** Who is supported with how much a day, as the insurer's table has it. */

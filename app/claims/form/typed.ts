@@ -1,5 +1,5 @@
 import { formatPhoneNumber } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 
 /** What a field of a claim holds, where it is not any text. */
 export type FieldKind = 'day' | 'amount' | 'count' | 'decimal' | 'resident' | 'phone' | 'code'

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import { $dialog, $getErrorMessage, $toast, isDemoAccount, isReported, type HttpError } from '@/core'
-import { digitsOf } from '@/core/digits'
-import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/documents'
+import { digitsOf } from '@/core/text/digits'
+import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { useQuery } from '@/shell/ui'
 import { TYPED } from './typed'
 

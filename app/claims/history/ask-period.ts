@@ -1,6 +1,6 @@
 import type { ClaimTab } from '@bridge/index'
 import { $dialog, todayInKorea } from '@/core'
-import { addDays } from '@/core/days'
+import { addDays } from '@/core/text/days'
 import type { Period } from './lookups'
 import PeriodForm from './PeriodForm.vue'
 

@@ -1,4 +1,4 @@
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import type { Deposit } from '@/payments'
 import { isDay, wonOf, type HistoryRow } from './history-row'
 

@@ -1,8 +1,8 @@
 import type { ClaimTab, CrawledClaimRecord } from '@bridge/index'
 import { $format } from '@/core'
-import type { DateSpan } from '@/core/date-text'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
+import type { DateSpan } from '@/core/text/date-text'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
 
 /** The tabs of the claim history; the last one holds sums of money instead of rows. */
 export type HistoryTab = ClaimTab | 'monthly'

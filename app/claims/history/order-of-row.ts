@@ -1,7 +1,7 @@
 import { areOnePerson, comparePeople } from '@bridge/imports/person'
 import type { ClaimPatient } from '@bridge/server'
 import { ask } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import type { HistoryRow } from './history-row'
 
 /** A date of birth at least. */

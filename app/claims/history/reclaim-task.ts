@@ -1,7 +1,7 @@
 import type { ClaimTab, CrawlClientInfo, CrawlTask } from '@bridge/index'
 import type { Reply } from '@bridge/server'
 import { $globalState, ask, companyKey, type HttpError } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { isDay, type HistoryRow } from './history-row'
 
 /** Which part of an oxygen claim is put right. */

@@ -12,7 +12,7 @@ import {
   useUnsaved,
   withBusyDialog,
 } from '@/core'
-import { readOrderDocuments, type OrderDocument } from '@/documents'
+import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { keepWaiting } from '../batch/cut-off'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
 import { formatClaimDate, type HistoryRow } from './history-row'

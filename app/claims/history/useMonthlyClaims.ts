@@ -1,8 +1,8 @@
 import type { MonthlyNhisAmount } from '@bridge/index'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { abortPrevious, ask, failureReason, isCanceled, todayInKorea } from '@/core'
-import { createLimiter } from '@/core/limiter'
-import { followYear } from '@/core/today'
+import { createLimiter } from '@/core/http/limiter'
+import { followYear } from '@/core/text/today'
 import type { HistoryRow } from './history-row'
 import { monthlyClaims } from './monthly'
 

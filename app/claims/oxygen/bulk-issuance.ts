@@ -1,6 +1,8 @@
 import { ask, openScreen, createLimiter, withBusyDialog, showFailure } from '@/core'
-import type { BulkIssuanceRow } from '@/documents'
+import type { Screens } from '@/core/dialogs/screens'
 import type { OxygenPatientRow } from './board/patient-row'
+
+type BulkIssuanceRow = Parameters<Screens['bulk-issuance']>[0]['rows'][number]
 
 const TEXTS = [
   ...(['name', 'phone', 'residentNumber', 'receiptType', 'homeCount', 'mobileCount'] as const),

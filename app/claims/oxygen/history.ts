@@ -1,5 +1,5 @@
 import type { OxygenClaim } from '@bridge/server'
-import { dayOf, daysBetween } from '@/core/days'
+import { dayOf, daysBetween } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import { claimOfRow, type OxygenClaimForm } from './record'
 import { countOf, sidesOf, type Side } from './sides'

@@ -1,4 +1,4 @@
-import { addDays, addMonths, isMonthEnd, monthEnd, monthStart } from '@/core/days'
+import { addDays, addMonths, isMonthEnd, monthEnd, monthStart } from '@/core/text/days'
 import type { OxygenClaimForm } from './record'
 import { clearSide, KIND_OF, narrowReceiptType, nextCount, receiptTypeOf, sidesOf, type Side } from './sides'
 

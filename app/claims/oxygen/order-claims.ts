@@ -1,5 +1,5 @@
 import { ask } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { historyOf, type HistoryEntry } from './history'
 import { claimMonthOf, type OrderFacts } from './next-claim'
 import type { OxygenClaimForm } from './record'

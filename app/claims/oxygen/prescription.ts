@@ -1,6 +1,6 @@
 import type { RecognisedField } from '@bridge/server'
-import { formatPhoneNumber } from '@/core/format'
-import { digitsOf } from '@/core/digits'
+import { formatPhoneNumber } from '@/core/text/format'
+import { digitsOf } from '@/core/text/digits'
 import type { OxygenClaimForm } from './record'
 
 /** What a read prescription says, as fields of a claim. Only what could be read is there. */

@@ -1,6 +1,6 @@
 import type { OxygenClaim, OxygenClaimRecord } from '@bridge/server'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
 
 /**
  * An oxygen claim as screens hold it: every field under the name by which it is written. The server returns some of them

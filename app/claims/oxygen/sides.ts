@@ -1,4 +1,4 @@
-import { addDays, monthEnd, sameDay } from '@/core/days'
+import { addDays, monthEnd, sameDay } from '@/core/text/days'
 import type { OxygenClaimForm } from './record'
 
 /** A claim covers the concentrator at home, the portable one, or both at once. */

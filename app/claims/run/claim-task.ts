@@ -1,6 +1,6 @@
 import type { CrawlClientInfo, CrawlProduct, ClaimTaskType } from '@bridge/index'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
 import { isTickedValue } from '../checks/values'
 import type { AnyClaim, ClaimKind } from '../kinds'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const people = [
   ['정새봄', '3307101000001'],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const { page, server, dialog } = await startPage({ at: '/intake' })
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()

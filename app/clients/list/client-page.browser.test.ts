@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const { page, server, button, dialog, row, notice } = await startPage({
   at: '/manage/client',

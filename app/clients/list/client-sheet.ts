@@ -1,7 +1,7 @@
 import type { ClientPrescriptionInfo, ClientRecord, OxygenPrescriptionEntry } from '@bridge/server'
 import { $format, type ExportTable } from '@/core'
 import { groupBy } from '@/core/group-by'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { formatNumber, isBenefitClient, ORDINARY, phonesOf } from '../client'
 
 type Entry = OxygenPrescriptionEntry | undefined

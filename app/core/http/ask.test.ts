@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dialogRequests, settleDialog } from '../dialog'
-import { $getErrorMessage } from '../failure'
-import { $globalState } from '../global-state'
+import { dialogRequests, settleDialog } from '../dialogs/dialog'
+import { $getErrorMessage } from '../dialogs/failure'
+import { $globalState } from '../session/global-state'
 import { ask } from './ask'
 import { refusalOf, type HttpError } from './error'
 import { serverNow } from './server-clock'

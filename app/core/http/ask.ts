@@ -7,11 +7,11 @@ import {
   type Reply,
   type ServerPath,
 } from '@bridge/server'
-import { $apiUrls } from '../api-urls'
-import { companyKey } from '../global-state'
-import { collectNames } from '../redact-names'
+import { $apiUrls } from './api-urls'
+import { companyKey } from '../session/global-state'
+import { collectNames } from '../text/redact-names'
 import { session } from '../session/session'
-import { editKey, sendAwaited } from '../waiting'
+import { editKey, sendAwaited } from './waiting'
 import { $http, reportFault } from './client'
 import {
   CanceledError,

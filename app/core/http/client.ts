@@ -1,4 +1,4 @@
-import { isServerAddress } from '../api-urls'
+import { isServerAddress } from './api-urls'
 import { desktop } from '../environment'
 import { handleUnauthorized, isAuthExemptUrl } from '../session/expired'
 import { refreshSession } from '../session/refresh'

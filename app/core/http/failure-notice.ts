@@ -1,4 +1,4 @@
-import { $dialog } from '../dialog'
+import { $dialog } from '../dialogs/dialog'
 import { isSessionNoticeOpen } from '../session/expired'
 import { isCanceled, OUTCOME_UNKNOWN, RefusedPayload, refusalOf, type HttpError } from './error'
 

@@ -1,6 +1,6 @@
 import type { DepositFields, Input, OrderPayment, PathName } from '@bridge/server'
-import { dayOf } from '../days'
-import { companyKey } from '../global-state'
+import { dayOf } from '../text/days'
+import { companyKey } from '../session/global-state'
 import { fingerprintOf } from './pending-writes'
 
 /** An entry of a rental's history, of an order's payments or of the ledger. */

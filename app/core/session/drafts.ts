@@ -1,4 +1,4 @@
-import { $globalState } from '../global-state'
+import { $globalState } from './global-state'
 import { protectSecrets, protectText, revealSecrets, revealText } from './secrets'
 
 /** Storage keys of unsaved input. A value is the owner's id, a line feed and the encrypted text. */

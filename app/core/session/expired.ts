@@ -1,6 +1,6 @@
-import { $dialog, dialogRequests, settleDialog } from '../dialog'
+import { $dialog, dialogRequests, settleDialog } from '../dialogs/dialog'
 import { HttpError, type HttpRequest } from '../http/error'
-import { isOnLoginPage, openLoginPage } from '../navigation'
+import { isOnLoginPage, openLoginPage } from '../page/navigation'
 import { clearSession } from './session'
 
 export const SESSION_EXPIRED_MESSAGE = '로그인 세션이 만료되었습니다. 다시 로그인한 후 이용해 주세요.'

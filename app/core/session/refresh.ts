@@ -1,5 +1,5 @@
 import type { StoredUserInfo } from '@bridge/server'
-import { $apiUrls } from '../api-urls'
+import { $apiUrls } from '../http/api-urls'
 import { sendDirectly } from '../http/direct'
 import { mergeUser } from './session'
 import { storedToken } from './token'

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { nextTick } from 'vue'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { $globalState, $setGlobalState, hasFeature, isCompany } from '../global-state'
-import { globalMessageSystem } from '../message-centre'
+import { $globalState, $setGlobalState, hasFeature, isCompany } from './global-state'
+import { globalMessageSystem } from '../dialogs/message-centre'
 import { clearAllStorage, expiredCookies } from './purge'
 import { loadSecretStorage, secretStorage } from './secret-storage'
 import {

@@ -1,13 +1,13 @@
 import { nextTick } from 'vue'
-import { $dialog } from '../dialog'
-import { clearGlobalState } from '../global-state'
+import { $dialog } from '../dialogs/dialog'
+import { clearGlobalState } from './global-state'
 import { ask } from '../http/ask'
-import { globalMessageSystem } from '../message-centre'
-import { goTo } from '../navigation'
+import { globalMessageSystem } from '../dialogs/message-centre'
+import { goTo } from '../page/navigation'
 import { hasDrafts, keepOthersDrafts } from './drafts'
 import { clearAllStorage, type PurgeReason } from './purge'
 import { forgetUser } from './secrets'
-import { confirmLeave, discardDrafts } from '../unsaved'
+import { confirmLeave, discardDrafts } from '../page/unsaved'
 import { awaitsCompany, clearSession, session } from './session'
 
 /** How the last session ended decides what the login page keeps. */

@@ -1,4 +1,4 @@
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import type { InvoiceLine } from '../claim/invoice-lines'
 import type { OxygenKind } from '../issuing'
 import { numbersOf, type BulkRow } from './bulk-rows'

@@ -1,6 +1,6 @@
 import { $format, percentOf } from '@/core'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
 import {
   barcodeOf,
   KIND_LABEL,

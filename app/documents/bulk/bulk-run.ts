@@ -1,6 +1,6 @@
 import type { BulkCashReceipt, BulkDocumentResult, BulkTaxInvoice, RelayDocument } from '@bridge/server'
 import { ask, createLimiter, failureReason, isOutcomeUnknown, RefusedPayload } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { blankInvoice, invoicePaper, receiptPaper } from '../claim/invoice-paper'
 import {
   isTaxFree,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const NONE =
   'phone taxInvoice taxInvoiceAmount taxInvoiceDate taxInvoice2 taxInvoiceAmount2 taxInvoiceDate2 cashReceipt cashReceipt2 cashReceiptAmount cashReceiptDate homeCount mobileCount mobileStartDate mobileEndDate homeOxygenNumber mobileOxygenNumber'

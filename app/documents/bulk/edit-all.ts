@@ -1,5 +1,5 @@
 import { $dialog } from '@/core'
-import { today } from '@/core/today'
+import { today } from '@/core/text/today'
 import { parseAmount } from '../issuing'
 import { applyTexts, type LineTexts } from './apply-texts'
 import { setDate, setTaxType, setTotal, type BulkRow } from './bulk-rows'

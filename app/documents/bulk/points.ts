@@ -1,5 +1,6 @@
 import { $dialog, $getErrorMessage, ask, dialogInfoBox, dialogParagraph } from '@/core'
-import { openWindow, relayAccount } from '../issuing'
+import { openWindow } from '@/core/page/open-window'
+import { relayAccount } from '../issuing'
 import { BULK_NAMES, type BulkKind } from './bulk-rows'
 
 /** The relay is paid by the document, from a balance. While nobody knows the balance, nothing stands in the way. */

@@ -10,7 +10,7 @@ import {
   showFailure,
   withBusyDialog,
 } from '@/core'
-import { today } from '@/core/today'
+import { today } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
 import type { BulkIssuanceRow } from '../screens'

@@ -1,6 +1,6 @@
 import type { BasicRecipient } from '@bridge/server'
 import { $globalState, formatPhoneNumber, todayInKorea } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { dottedDay } from '@/shell/papers'
 import {
   bankLineOf,

@@ -1,7 +1,7 @@
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
 import { ask } from '@/core'
-import { dayOf } from '@/core/days'
-import { textOf } from '@/core/text'
+import { dayOf } from '@/core/text/days'
+import { textOf } from '@/core/text/text'
 
 /**
  * What the papers of a basic recipient begin with: the recipient, and one round of the oxygen claims. Days are "YYYY-MM-DD",

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
 import { $dialog, $toast, ask, overwrite, showFailure } from '@/core'
-import { textOf } from '@/core/text'
+import { textOf } from '@/core/text/text'
 import { useForm, useQuery } from '@/shell/ui'
 import { recipientFields, sentRecipient, type RecipientFields } from './claim-paper'
 import { VISITS } from './claim-texts'

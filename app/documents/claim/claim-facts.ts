@@ -1,9 +1,9 @@
 import type { DiabetesClaim, DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
 import { areApart, claimSupport, isSensorClaim } from '@/claims'
 import { ask, joinAddress } from '@/core'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
-import { residentNumberOf } from '@/core/person'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
+import { residentNumberOf } from '@/core/text/person'
 import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
 import { isSensor } from './invoice-lines'
 

@@ -1,6 +1,6 @@
 import type { StoredLine } from '@bridge/server'
 import { percentOf } from '@/core'
-import { diabetesTotalsOf } from '@/orders'
+import { diabetesTotalsOf } from '@/claims'
 import {
   invoiceTariff,
   isShortUse,

@@ -1,5 +1,5 @@
 import { $globalState } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { splitTax, sumOf, type Papers } from '../issuing'
 import type { ClaimFacts } from './claim-facts'
 import { receiptAmounts, receiptItemName, type InvoiceLine } from './invoice-lines'

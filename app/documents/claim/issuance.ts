@@ -1,7 +1,7 @@
 import { computed, inject, provide, reactive, type InjectionKey } from 'vue'
 import type { DocumentClaimType } from '@bridge/server'
 import { failureReason } from '@/core'
-import { today } from '@/core/today'
+import { today } from '@/core/text/today'
 import {
   issuedDocuments,
   partOfInvoice,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 /** The window of contracts in a real browser, with the server behind it. */
 const { page, server, open, button, dialog } = await startPage()

@@ -1,6 +1,6 @@
 import { $globalState, formatPhoneNumber, joinAddress } from '@/core'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
 import { dottedDay } from '@/shell/papers'
 import type { PaperOrder } from '../screens'
 import { bankLineOf, ownCompany, type ContractDevice } from './standard/standard-contract'

@@ -1,5 +1,5 @@
 import { $globalState, formatPhoneNumber, joinAddress, todayInKorea } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import type { PaperOrder } from '../screens'
 
 export const TITLE = '생명유지장치할인 해지 신청서'

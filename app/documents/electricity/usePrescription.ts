@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { failureReason, isDemoAccount, RefusedPayload } from '@/core'
-import { fetchDocument } from '../files/order-documents'
+import { fetchDocument } from '@/core/order/order-documents'
 import { pagesOf } from '../messages/basic/output'
 import { isPdf } from '../messages/pictures/convert'
 

@@ -1,5 +1,5 @@
 import { percentOf } from '@/core'
-import { daysBetween } from '@/core/days'
+import { daysBetween } from '@/core/text/days'
 
 /** Amounts of documents in whole won. */
 export interface Amounts {

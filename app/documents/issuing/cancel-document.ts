@@ -1,5 +1,5 @@
 import { ask, isOutcomeUnknown, refusalOf } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { kindOf, parseAmount, type IssuedDocument } from './document'
 import { forgetDocument, isGone, revocationKey } from './records'
 import { relayAccount } from './relay'

@@ -7,6 +7,7 @@ import {
   refusalOf,
   type HttpError,
 } from '@/core'
+import { openWindow } from '@/core/page/open-window'
 import { kindOf, type DocumentKind, type IssuedDocument } from './document'
 import { relayAccount } from './relay'
 
@@ -43,15 +44,6 @@ const addressIn = ({ url, data }: Page): string => url || data?.url || ''
 /** The page that shows an issued document; "" when there is none. */
 export const documentAddress = async (document: IssuedDocument): Promise<string> =>
   document.key ? addressIn(await pageOf(document, 'view')) : ''
-
-/** A window is named: the next document of its kind goes into the same one. */
-export async function openWindow(address: string, name: string, width: number, height = 800): Promise<void> {
-  const place = `left=${(screen.width - width) / 2},top=${(screen.height - height) / 2}`
-  const features = `${place},width=${width},height=${height},scrollbars=yes,resizable=yes,toolbar=no,menubar=no,location=no,status=no`
-  const opened = window.open(address, name, features)
-  if (opened) return opened.focus()
-  await $dialog.alert('warning', '팝업 차단 안내', '팝업이 차단되었습니다. 팝업 차단을 해제해주세요.')
-}
 
 async function openPage(document: IssuedDocument | undefined, kind: DocumentKind, what: 'view' | 'print') {
   const name = NAMES[kind]

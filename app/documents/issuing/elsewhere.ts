@@ -1,5 +1,5 @@
 import { $dialog, $format, ask } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import type { OxygenKind } from './amounts'
 import { parseAmount, kindOf, type DocumentOwner } from './document'
 import { followsReported, hasReported, isNoteOnly } from './keys'

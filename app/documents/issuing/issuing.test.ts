@@ -12,7 +12,7 @@ import {
   sendToTaxOffice,
   type DocumentOwner,
   type Papers,
-} from '.'
+} from './'
 import { reserveKey } from './issue-document'
 
 declare const window: Window & { happyDOM: { setURL(url: string): void } }

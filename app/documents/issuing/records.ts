@@ -1,5 +1,5 @@
 import { ask, overwrite } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import {
   infoOf,
   keysBefore,

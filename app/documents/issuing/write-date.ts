@@ -1,5 +1,5 @@
 import { $dialog } from '@/core'
-import { today } from '@/core/today'
+import { today } from '@/core/text/today'
 
 /**
  * Asks about invoices whose date is still to come: an invoice is proposed for the end of the use. Returns the date for them,

@@ -1,8 +1,8 @@
 import { guessDocumentType } from '@/claims'
 import { RefusedPayload } from '@/core'
 import { unreadableImage } from '@/core/http/form-data'
-import { openPdfDocument } from '@/core/pdf'
-import { fetchDocument } from '../files/order-documents'
+import { openPdfDocument } from '@/core/files/pdf'
+import { fetchDocument } from '@/core/order/order-documents'
 import { isPdf, toFaxImageFile } from './pictures/convert'
 
 /** A paper that lies with an order, or a file from the disk. */

@@ -10,7 +10,7 @@ import {
   refusalOf,
   RefusedPayload,
 } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { relayAccount } from '../issuing'
 
 /** Text messages, messages with a picture, notices by Kakao, and faxes. */

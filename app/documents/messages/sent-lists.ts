@@ -1,5 +1,6 @@
 import { $dialog, $globalState, ask, mayExport } from '@/core'
-import { openWindow, relayAccount, tellBoxFailure } from '../issuing'
+import { openWindow } from '@/core/page/open-window'
+import { relayAccount, tellBoxFailure } from '../issuing'
 
 const silent = { silent: true }
 

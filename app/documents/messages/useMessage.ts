@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive } from 'vue'
 import { $dialog, $format, $globalState, $toast, failureReason, isDemoAccount, isReported } from '@/core'
-import { fetchDocument, formatFileSize } from '../files/order-documents'
+import { fetchDocument, formatFileSize } from '@/core/order/order-documents'
 import { faxFile, type Paper } from './fax-files'
 import { buildFaxTitle } from './fax-title'
 import {

@@ -1,6 +1,6 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
 import { $globalState, percentOf, todayInKorea } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
 import type { PaperOrder } from '../screens'

@@ -2,9 +2,9 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $globalState } from '@/core'
-import { openedScreens, registerScreens } from '@/core/screens'
+import { openedScreens, registerScreens } from '@/core/dialogs/screens'
 import { useOutputs } from '@/shell/papers/outputs'
-import { savePapers } from '.'
+import { savePapers } from './'
 
 /** What counts as kept is really somewhere. */
 const save = vi.hoisted(() => vi.fn(() => Promise.resolve({ success: true })))
@@ -12,7 +12,7 @@ vi.mock('@/core/environment', async (original) => ({
   ...(await original<object>()),
   desktop: () => ({ saveFile: save, printToPDF: async () => ({ success: true, data: 'eA==' }) }),
 }))
-vi.mock('@/core/pdf', () => ({ renderPdfToPngs: async () => [new Blob()] }))
+vi.mock('@/core/files/pdf', () => ({ renderPdfToPngs: async () => [new Blob()] }))
 const pdf = new File(['x'], '신청서.pdf')
 
 test('the demonstration login gets the papers that it is told it has', async () => {

@@ -1,5 +1,5 @@
 import { $format, $globalState, desktop } from '@/core'
-import { todayInKorea } from '@/core/format'
+import { todayInKorea } from '@/core/text/format'
 import type { PaperOrder } from '../screens'
 import { grouped, numberToKorean, parseAmount } from './amounts'
 

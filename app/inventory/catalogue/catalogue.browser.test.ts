@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { placeholderPicture } from '../../../server/sites/placeholder-picture'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 /** Items, categories, sets and purchases from the empty form to the server or the host. */
 const { page, server, origin, open, button, field, notice, scan } = await startPage()

@@ -2,7 +2,7 @@ import type { DrawingNode, ShelfNode } from '@bridge/server'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { TestServer } from '../../../server/testing/server'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const shelf = { id: 'shelf_1', isShelf: true, shelfName: 'A', rows: 1, cols: 2, cellMap: { '0_0': '나-1' } }
 const first = [{ ...shelf, x: 100, y: 100, width: 160, height: 70, rotation: 0 }]

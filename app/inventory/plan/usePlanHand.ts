@@ -1,6 +1,6 @@
 import type { DrawingNode } from '@bridge/server'
 import { computed, ref, shallowRef, type Ref } from 'vue'
-import { elementViewportRect, toPageUnits } from '@/core/zoom'
+import { elementViewportRect, toPageUnits } from '@/core/page/zoom'
 import { useEscape } from '@/shell/ui'
 import { raise, type Point } from './elements'
 import { resized, rotated, toCanvas, zoomed, type Frame, type Handle, type View } from './geometry'

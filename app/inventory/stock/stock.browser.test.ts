@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { moveStock } from '../../../server/effects'
-import { cutTexts } from '../../testing/cut-texts'
-import { startPage } from '../../testing/start-page'
+import { cutTexts } from '@/testing/cut-texts'
+import { startPage } from '@/testing/start-page'
 
 const shared = { name0: '위생용품', type: '낱개', safety: 5, price: 1500, price2: 0, price3: 900 }
 

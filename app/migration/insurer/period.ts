@@ -1,4 +1,4 @@
-import { monthEnd, periodEnd } from '@/core/days'
+import { monthEnd, periodEnd } from '@/core/text/days'
 
 /** Days are "YYYY-MM-DD". */
 export interface Days {

@@ -4,7 +4,7 @@ import { areOnePerson, peopleAmong, plainName } from '@bridge/imports/person'
 import { hasHeaders, readRecords, recordsOf, type ReadRow } from '@bridge/imports/read-records'
 import { INVOICE_SHEET } from '@bridge/imports/sheets'
 import { $format } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import type { SheetRow } from '@/shell/imports'
 import { OXYGEN_TAX_INVOICE_TARIFF, wonOf } from './tariff'
 

@@ -3,7 +3,7 @@ import type { ReceiptRow } from '@bridge/imports/paper-numbers'
 import { wholeNumber } from '@bridge/imports/person'
 import { hasHeaders, readRecords, recordsOf } from '@bridge/imports/read-records'
 import { RECEIPT_SHEET } from '@bridge/imports/sheets'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { headerRow, type SheetRow } from '@/shell/imports'
 import { CASH_RECEIPT_TARIFF, wonOf } from './tariff'
 

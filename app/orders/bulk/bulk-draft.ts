@@ -1,5 +1,5 @@
 import { $globalState, companyKey, readKept, todayInKorea, useKeptText } from '@/core'
-import { lineOfKept } from '../shared/line-sources'
+import { lineOfKept } from '@/core/order/line-sources'
 import { noteStoredOrder } from '../shared/order-delivery'
 import { createEmptyRow, isBlank, isSent, isUntouched, type BulkOrderRow } from './bulk-row'
 

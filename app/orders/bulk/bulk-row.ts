@@ -1,9 +1,9 @@
 import { stableStringify, todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
-import { addPiece, isSameItem, type OrderLine } from '../shared/line'
-import { isOxygenItem, isRental } from '../shared/line-kinds'
+import { addPiece, isSameItem, type OrderLine } from '@/core/order/line'
+import { isOxygenItem, isRental } from '@/core/order/line-kinds'
 import { newDelivery, type Delivery } from '../shared/order-delivery'
-import { textOf } from '../shared/order-record'
+import { textOf } from '@/core/order/order-record'
 import { shownPhone } from '../shared/phone'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */

@@ -4,14 +4,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, nextTick, ref } from 'vue'
 import type { OrderRecord } from '@bridge/server'
 import { $globalState, dialogRequests, session, settleDialog } from '@/core'
-import * as calendar from '@/core/today'
+import * as calendar from '@/core/text/today'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { itemOfStock, lineOfItem } from '../shared/line-sources'
+import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
 import type { BulkOrderRow } from './bulk-row'
 import { useBulkSubmission, type BulkSubmission } from './useBulkSubmission'
 import { useBulkTable, type BulkTable } from './useBulkTable'
 
-vi.mock('@/core/today', async (original) => {
+vi.mock('@/core/text/today', async (original) => {
   const actual = await original<typeof calendar>()
   return { ...actual, today: ref(actual.today.value) }
 })

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { $dialog, $notify, escapeHtml, failureReason, session, type HttpError } from '@/core'
 import { deliver, StillUnderWay } from '../shared/order-delivery'
-import type { StockWarning } from '../shared/order-record'
+import type { StockWarning } from '@/core/order/order-record'
 import { aboutMany, registerNewClients } from '../shared/register-clients'
 import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
 import type { BulkDraft } from './bulk-draft'

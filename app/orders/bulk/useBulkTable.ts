@@ -1,8 +1,8 @@
 import { computed, onBeforeUnmount, reactive, ref, toRaw, watch } from 'vue'
 import { $dialog, searchAddress, $toast } from '@/core'
-import { today } from '@/core/today'
+import { today } from '@/core/text/today'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
-import type { OrderLine } from '../shared/line'
+import type { OrderLine } from '@/core/order/line'
 import { toDraft, useBulkDraft } from './bulk-draft'
 import {
   addLine,

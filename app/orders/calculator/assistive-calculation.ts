@@ -1,6 +1,6 @@
 import { percentOf } from '@/core'
 import { ASSISTIVE_SUPPORT_AMOUNTS } from '@/claims'
-import { wholeNumber } from '../shared/order-record'
+import { wholeNumber } from '@/core/order/order-record'
 
 /** The devices that are bought; the notice's last rows are consumables and batteries. */
 export const CALCULATOR_DEVICES = ASSISTIVE_SUPPORT_AMOUNTS.slice(0, 81)

@@ -1,5 +1,5 @@
-import type { OrderLine } from '../shared/line'
-import { wholeNumber } from '../shared/order-record'
+import type { OrderLine } from '@/core/order/line'
+import { wholeNumber } from '@/core/order/order-record'
 
 /** A line as the calculator tries it out: its quantity is the calculator's own. */
 export interface CalculatorLine {

@@ -2,7 +2,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { barcodeScannerDetector } from '@/core'
-import { itemOfStock, lineOfItem } from '../shared/line-sources'
+import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
 import ClaimCalculationPopup from './ClaimCalculationPopup.vue'
 
 enableAutoUnmount(afterEach)

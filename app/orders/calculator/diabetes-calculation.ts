@@ -8,8 +8,8 @@ import {
   type DiabetesType,
   type InsulinUsage,
   type Shares,
-} from '../diabetes/amounts'
-import { wholeNumber } from '../shared/order-record'
+} from '@/claims'
+import { wholeNumber } from '@/core/order/order-record'
 import { purchaseTotal, type CalculatorLine } from './calculator-lines'
 
 /** What the diabetes tab asks; numbers are the digits that were typed. */

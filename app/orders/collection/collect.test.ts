@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $dialog, globalMessageSystem, onPageEvents } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
-import { lineOfStored } from '../shared/line-sources'
+import { lineOfStored } from '@/core/order/line-sources'
 import { collectDevices } from './collect'
 import { collection } from './collection-job'
 

@@ -13,9 +13,9 @@ import {
   isOutcomeUnknown,
   showFailure,
 } from '@/core'
-import { isRental } from '../shared/line-kinds'
-import type { OrderLine } from '../shared/line'
-import { fetchStaffNames } from '../shared/staff'
+import { isRental } from '@/core/order/line-kinds'
+import type { OrderLine } from '@/core/order/line'
+import { fetchStaffNames } from '@/core/order/staff'
 import {
   type AutoDebitPlan,
   confirmAutoDebitForPartialReturn,

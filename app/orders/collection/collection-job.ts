@@ -1,7 +1,7 @@
 import { $notify, ask, HttpError, RefusedPayload, resumableJob } from '@/core'
 import { REQUEST_LIFETIME_MS } from '@/core/http/write'
-import { isCollected } from '../shared/line'
-import { lineOfStored } from '../shared/line-sources'
+import { isCollected } from '@/core/order/line'
+import { lineOfStored } from '@/core/order/line-sources'
 import { terminateAutoDebits } from './auto-debit'
 
 /** A collection, and the automatic transfers that end with it. */

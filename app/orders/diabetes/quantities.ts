@@ -1,6 +1,6 @@
-import type { Item, OrderLine } from '../shared/line'
-import { isDiabetesItem, isSensor, wordsOf } from '../shared/line-kinds'
-import { sensorProductIn } from './amounts'
+import type { Item, OrderLine } from '@/core/order/line'
+import { isDiabetesItem, isSensor, wordsOf } from '@/core/order/line-kinds'
+import { sensorProductIn } from '@/claims'
 
 interface DailyCounts {
   days: number

@@ -8,10 +8,10 @@ import {
   sensorSupportOf,
   sumOf,
   supportCapOf,
-} from './amounts'
-import { lineTotal, type OrderLine } from '../shared/line'
-import { isDiabetesSupply, isSensor, wordsOf } from '../shared/line-kinds'
-import { wholeNumber } from '../shared/order-record'
+} from '@/claims'
+import { lineTotal, type OrderLine } from '@/core/order/line'
+import { isDiabetesSupply, isSensor, wordsOf } from '@/core/order/line-kinds'
+import { wholeNumber } from '@/core/order/order-record'
 import type { DiabetesCalc } from './support'
 
 /** An age that nobody has entered counts as an adult's. */

@@ -1,14 +1,14 @@
 import { computed, reactive, watch } from 'vue'
 import type { DiabetesClaim } from '@bridge/server'
-import type { OrderLine } from '../shared/line'
-import { wordsOf } from '../shared/line-kinds'
+import type { OrderLine } from '@/core/order/line'
+import { wordsOf } from '@/core/order/line-kinds'
 import {
   ageFromResidentNumber,
   matchSensorProduct,
   sensorProductIn,
   type DiabetesType,
   type InsulinUsage,
-} from './amounts'
+} from '@/claims'
 import { purchaseGuidesOf, quantityGuideOf, summaryOf, supportView, warningsOf } from './support-view'
 
 /** What the prescription says, as it is being typed. */

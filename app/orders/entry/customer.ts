@@ -1,6 +1,6 @@
 import type { PickedClient } from '../pickers/picked'
-import { splitNameTag } from '../shared/name-tag'
-import { textOf } from '../shared/order-record'
+import { splitNameTag } from '@/core/order/name-tag'
+import { textOf } from '@/core/order/order-record'
 import { shownPhone } from '../shared/phone'
 import type { ClientData, CustomerIdentity } from './order-draft'
 

@@ -1,5 +1,5 @@
 import { $dialog, ask, forEachLimited } from '@/core'
-import type { OrderLine } from '../shared/line'
+import type { OrderLine } from '@/core/order/line'
 
 async function isInStock({ num, name, barcode }: OrderLine['item']): Promise<boolean> {
   // A colleague may have given it another name.

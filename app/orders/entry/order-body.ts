@@ -1,9 +1,9 @@
 import type { DiabetesClaimRecord } from '@bridge/server'
 import { $globalState, companyKey, DELIVERY_METHODS } from '@/core'
-import { normalizeNameTag } from '../shared/name-tag'
+import { normalizeNameTag } from '@/core/order/name-tag'
 import { toSentLines } from '../shared/sent-lines'
-import { wholeNumber, type RentalType, plainPhone } from '../shared/order-record'
-import { isRental } from '../shared/line-kinds'
+import { wholeNumber, type RentalType, plainPhone } from '@/core/order/order-record'
+import { isRental } from '@/core/order/line-kinds'
 import { isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
 

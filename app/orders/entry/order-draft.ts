@@ -1,9 +1,9 @@
-import type { InsulinUsage } from '../diabetes/amounts'
+import type { InsulinUsage } from '@/claims'
 import { blankCalc, type ClaimType, type DiabetesCalc } from '../diabetes/support'
 import type { PickedClient } from '../pickers/picked'
 import type { ClaimCopyEntry } from '../shared/claim-copy'
 import { addressesOf, type Addresses } from '../shared/addresses'
-import type { OrderLine } from '../shared/line'
+import type { OrderLine } from '@/core/order/line'
 import { newDelivery, type Delivery } from '../shared/order-delivery'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 

@@ -1,6 +1,6 @@
-import type { Item } from '../shared/line'
-import { isOxygenGenerator, isRental, isSensor, opensDiabetesPanel } from '../shared/line-kinds'
-import type { RentalType } from '../shared/order-record'
+import type { Item } from '@/core/order/line'
+import { isOxygenGenerator, isRental, isSensor, opensDiabetesPanel } from '@/core/order/line-kinds'
+import type { RentalType } from '@/core/order/order-record'
 import { endOf, oneYearEnd } from '../shared/periods'
 import type { OrderDraft } from './order-draft'
 

@@ -1,7 +1,7 @@
 import type { Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { registerUnit } from '../../../server/effects'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 /** An order from the empty form to the server, and what may come between. */
 const { page, server, origin, open, signIn, button, field, notice, scan } = await startPage()

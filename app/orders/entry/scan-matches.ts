@@ -1,5 +1,5 @@
 import type { Reply, ScannedItem } from '@bridge/server'
-import { textOf } from '../shared/order-record'
+import { textOf } from '@/core/order/order-record'
 
 export const nameOfMatch = ({ name, name2, name3 }: ScannedItem): string => textOf(name3 || name2 || name)
 

@@ -1,5 +1,5 @@
 import { $globalState, $toast, companyKey, readKept, useKeptText, useUnsaved } from '@/core'
-import { lineOfKept } from '../shared/line-sources'
+import { lineOfKept } from '@/core/order/line-sources'
 import { blankDraft, type OrderDraft } from './order-draft'
 
 /**

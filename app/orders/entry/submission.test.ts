@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { $dialog, $toast } from '@/core'
-import { globalMessageSystem } from '@/core/message-centre'
+import { globalMessageSystem } from '@/core/dialogs/message-centre'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { itemOfStock, lineOfItem } from '../shared/line-sources'
-import type { RentalType } from '../shared/order-record'
+import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
+import type { RentalType } from '@/core/order/order-record'
 import { blankDraft, type OrderDraft } from './order-draft'
 import { useSubmission } from './useSubmission'
 

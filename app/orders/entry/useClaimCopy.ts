@@ -8,7 +8,7 @@ import {
   writtenClaim,
   type ClaimCopyEntry,
 } from '../shared/claim-copy'
-import { copyLines } from '../shared/line-sources'
+import { copyLines } from '@/core/order/line-sources'
 import { copyOrderFields, fetchChoices, type OrderCopyHandoff } from './copied-order'
 import { isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'

@@ -9,9 +9,9 @@ import {
   scanPiece,
   tradeFaultOf,
   type OrderLine,
-} from '../shared/line'
-import { isOxygenGenerator, isRental, opensDiabetesPanel } from '../shared/line-kinds'
-import { lineOfScan } from '../shared/line-sources'
+} from '@/core/order/line'
+import { isOxygenGenerator, isRental, opensDiabetesPanel } from '@/core/order/line-kinds'
+import { lineOfScan } from '@/core/order/line-sources'
 import { endOf, nextMonthSameDay } from '../shared/periods'
 import type { OrderDraft } from './order-draft'
 import { matchesOf, nameOfMatch } from './scan-matches'

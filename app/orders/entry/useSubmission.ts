@@ -14,7 +14,7 @@ import {
 } from '@/core'
 import { OXYGEN_ELIGIBILITIES } from '@/clients'
 import { deliver, StillUnderWay, type Delivered } from '../shared/order-delivery'
-import { plainPhone, type RentalType } from '../shared/order-record'
+import { plainPhone, type RentalType } from '@/core/order/order-record'
 import { aboutOne, CUSTOMER_TYPES, registerNewClients } from '../shared/register-clients'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'

@@ -1,5 +1,5 @@
 import { DELIVERY_METHODS } from '@/core'
-import { numberOf } from '../shared/order-record'
+import { numberOf } from '@/core/order/order-record'
 import type { OrderListRow } from './order-row'
 
 interface DeliverySection {

@@ -1,6 +1,6 @@
-import { commaList } from '../shared/comma-list'
-import { CATALOG_SITE_LABELS, isCatalogSite } from '../shared/line-kinds'
-import { numberOf } from '../shared/order-record'
+import { commaList } from '@/core/order/comma-list'
+import { CATALOG_SITE_LABELS, isCatalogSite } from '@/core/order/line-kinds'
+import { numberOf } from '@/core/order/order-record'
 import type { OrderListRow } from './order-row'
 
 /** What the cells of the order list say. */

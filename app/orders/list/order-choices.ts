@@ -1,5 +1,5 @@
 import { mdiCallMerge, mdiCallSplit, mdiFileDocumentMultipleOutline, mdiFileSwapOutline } from '@mdi/js'
-import { chooseEntryType, chooseSingleOrBulk } from '../shared/choose-entry'
+import { chooseEntryType, chooseSingleOrBulk } from '@/core/dialogs/choose-entry'
 import { convertOrderType, duplicateOrder, mergeOrders, splitOrder } from './operations'
 import type { OrderDialogs } from './useOrderDialogs'
 import type { OrderList } from './useOrderList'

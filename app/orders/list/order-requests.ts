@@ -1,6 +1,6 @@
 import type { OrderQuery, Reply } from '@bridge/server'
 import { ask, fetchAllPages, type AskOptions } from '@/core'
-import type { DateSpan } from '@/core/date-text'
+import type { DateSpan } from '@/core/text/date-text'
 import type { OrderKind } from '../shared/order-kind'
 import {
   toAsRows,

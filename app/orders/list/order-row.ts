@@ -1,5 +1,5 @@
 import type { OrderListRow, Repair, ReturnedLine, SaleReturn } from '@bridge/server'
-import { EITHER_TRADE, numberOf, textOf } from '../shared/order-record'
+import { EITHER_TRADE, numberOf, textOf } from '@/core/order/order-record'
 
 export type { OrderListRow }
 

@@ -1,6 +1,6 @@
 import { reactive, ref, type Ref } from 'vue'
 import { abortPrevious, companyKey, isCanceled } from '@/core'
-import type { DateSpan } from '@/core/date-text'
+import type { DateSpan } from '@/core/text/date-text'
 import { countOrders, countOrdersOf } from './order-requests'
 import { Tab, type OrderTab } from './order-tabs'
 

@@ -1,5 +1,5 @@
 import type { DiabetesClaim, StoredLine } from '@bridge/server'
-import type { OrderLine } from '../shared/line'
+import type { OrderLine } from '@/core/order/line'
 
 /**
  * What the three pickers take and hand back. Each starts afresh at every opening and keeps the barcode scanner quiet while

@@ -2,7 +2,7 @@ import type { JSHandle } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { registerUnit } from '../../../server/effects'
 import type { TestServer } from '../../../server/testing/server'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 /** The pickers as they open over any order screen, with the mock server behind them. */
 const { page, server, button, dialog, notice, scan } = await startPage({ records: fillPickers })

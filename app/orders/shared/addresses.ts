@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { textOf } from './order-record'
+import { textOf } from '@/core/order/order-record'
 
 /** Where a customer lives and where an order goes: address 1 is the delivery address. */
 export interface Addresses {

@@ -8,8 +8,8 @@ import {
   type PrescriptionData,
   type StoredClaim,
 } from './claim-copy'
-import type { OrderLine } from './line'
-import { itemOfStock, lineOfItem } from './line-sources'
+import type { OrderLine } from '@/core/order/line'
+import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
 
 const device = (kind: string, bcode = ''): OrderLine =>
   lineOfItem(itemOfStock({ name1: '산소발생기', name2: kind, name3: `${kind} 5L`, bcode }))

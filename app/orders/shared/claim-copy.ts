@@ -1,8 +1,8 @@
 import type { OxygenClaim, OxygenClaimRecord } from '@bridge/server'
-import { dateTextFormatter } from '@/core/date-text'
+import { dateTextFormatter } from '@/core/text/date-text'
 import { dayOf, endOf, monthEnd, oneMonthEnd } from './periods'
-import type { OrderLine } from './line'
-import { textOf } from './order-record'
+import type { OrderLine } from '@/core/order/line'
+import { textOf } from '@/core/order/order-record'
 
 /**
  * An order that is copied brings one oxygen claim along: the record whose prescription is nearest to today. It is

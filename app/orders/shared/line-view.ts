@@ -1,4 +1,4 @@
-import type { OrderLine } from './line'
+import type { OrderLine } from '@/core/order/line'
 
 /** How a line is shown, and what can be reckoned of it. */
 export const lineNames = ({ item }: OrderLine) => ({

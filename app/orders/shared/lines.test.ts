@@ -8,7 +8,7 @@ import {
   settleQuantity,
   sumOfLines,
   type OrderLine,
-} from './line'
+} from '@/core/order/line'
 import {
   copyLines,
   itemOfInsured,
@@ -19,7 +19,7 @@ import {
   lineOfShopItem,
   lineOfStored,
   linesOfSet,
-} from './line-sources'
+} from '@/core/order/line-sources'
 import { piecePrice, priceDifference, totalPieces } from './line-view'
 import { toSentLines } from './sent-lines'
 

@@ -1,9 +1,9 @@
 import type { OrderChange, OrderRecord, StoredLine, StoredOrder } from '@bridge/server'
 import { $format, mergeEdits, type Conflict } from '@/core'
-import { lineOfStored } from './line-sources'
+import { lineOfStored } from '@/core/order/line-sources'
 import { mergeFields } from './merge-fields'
 import { fieldsOf, sentFields } from './order-fields'
-import { numberOf } from './order-record'
+import { numberOf } from '@/core/order/order-record'
 import { toSentLines } from './sent-lines'
 
 type Line = Pick<StoredLine, 'quantity'> & Partial<Omit<StoredLine, 'id'>> & { id?: unknown }

@@ -12,7 +12,7 @@ import {
 } from '@/core'
 import { serverNow } from '@/core/http/server-clock'
 import { linesText, mergeSent } from './merge-sent'
-import { textOf } from './order-record'
+import { textOf } from '@/core/order/order-record'
 import { dayOf } from './periods'
 
 /**

@@ -1,6 +1,6 @@
 import type { OrderChange, StoredOrder } from '@bridge/server'
-import { normalizeNameTag } from './name-tag'
-import { numberOf, textOf } from './order-record'
+import { normalizeNameTag } from '@/core/order/name-tag'
+import { numberOf, textOf } from '@/core/order/order-record'
 import { dayOf } from './periods'
 import { shownPhone } from './phone'
 

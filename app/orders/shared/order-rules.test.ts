@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { formatNameWithTag, normalizeNameTag, splitNameTag } from './name-tag'
+import { formatNameWithTag, normalizeNameTag, splitNameTag } from '@/core/order/name-tag'
 import { monthEnd, oneMonthEnd, oneYearEnd } from './periods'
 import { buildStockWarningMessage, mergeStockWarnings } from './stock-warnings'
 

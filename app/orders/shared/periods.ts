@@ -1,4 +1,4 @@
-import { dateTextFormatter } from '@/core/date-text'
+import { dateTextFormatter } from '@/core/text/date-text'
 
 /** Ends of rental and prescription periods, by the local calendar. A day beyond a month's end runs on into the next. */
 export const oneMonthEnd = (start: Date): Date =>
@@ -18,4 +18,4 @@ export function endOf(rule: (day: Date) => Date, day: string): string {
   return start ? dateTextFormatter.stringify(rule(start)) : ''
 }
 
-export { dayOf } from '@/core/days'
+export { dayOf } from '@/core/text/days'

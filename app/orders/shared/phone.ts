@@ -1,5 +1,5 @@
 import { $format } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 
 /** Only what is surely a telephone number gets hyphens. */
 export function shownPhone(phone: string): string {

@@ -1,7 +1,7 @@
 import type { ClientOfOrder } from '@bridge/server'
 import { mayShareNumber } from '@/clients'
 import { $dialog, ask, escapeHtml, isOutcomeUnknown } from '@/core'
-import type { RentalType } from './order-record'
+import type { RentalType } from '@/core/order/order-record'
 
 export const CUSTOMER_TYPES: Record<RentalType, string> = { '': '일반', o: '산소', a: '보장구', d: '당뇨' }
 

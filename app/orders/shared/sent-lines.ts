@@ -1,4 +1,4 @@
-import { MAX_QUANTITY, type Item, type OrderLine } from './line'
+import { MAX_QUANTITY, type Item, type OrderLine } from '@/core/order/line'
 
 const isInsuredDiabetes = ({ category }: Item) => category === '당뇨용품(E)'
 const bareCode = (code: string) => /^[^\s(]+/.exec(code)?.[0] ?? code

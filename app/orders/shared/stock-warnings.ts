@@ -1,5 +1,5 @@
 import { $toast } from '@/core'
-import { numberOf, type StockWarning } from './order-record'
+import { numberOf, type StockWarning } from '@/core/order/order-record'
 
 /** What a saved order takes beyond the stock on hand. The order stands; the shortage is told. */
 export function buildStockWarningMessage(warnings: unknown): { title: string; description: string } | null {

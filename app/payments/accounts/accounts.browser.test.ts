@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { readWorkbook, writeWorkbook, type Row } from '../../../server/engine'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const own = { PAYMASDT: '20260105', RCPENDDT: '20991231', RESULTCD: 'D000', PAYITEMNM: '기타' }
 const { page, server, open, button, dialog, row } = await startPage({

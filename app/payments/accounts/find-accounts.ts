@@ -1,6 +1,6 @@
 import type { VirtualAccountRecord } from '@bridge/server'
 import { $globalState, ask, type AskOptions } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { accountNumberOf, isPaidInto, type AccountPayment } from './account-payments'
 import { isAccountOf, withoutRepeats, type AccountHolder } from './record'
 

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { OPERATOR, type Row } from '../../../server/engine'
 import { placeOrder } from '../../../server/orders/order'
-import { todayInKorea } from '../../core/format'
-import { startPage } from '../../testing/start-page'
+import { todayInKorea } from '@/core/text/format'
+import { startPage } from '@/testing/start-page'
 
 /** Only this company sends accounts from its orders. */
 const { page, server, open, dialog } = await startPage({ as: 'operator' })

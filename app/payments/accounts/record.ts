@@ -1,8 +1,8 @@
 import type { VirtualAccountRecord } from '@bridge/server'
 import { $format } from '@/core'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
-import { textOf } from '@/core/text'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
+import { textOf } from '@/core/text/text'
 import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
 
 /** What an issued account says: whose it is, how far it is, and which of them are listed. */

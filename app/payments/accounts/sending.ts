@@ -16,7 +16,7 @@ import {
   showFailure,
   todayInKorea,
 } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { isOfSentAccount, isUnidentified, matchAccounts } from './account-payments'
 import { deleteAccountPayment, readAccountPayments } from './customer-payments'
 import { accountsForTheSame, accountsOfAmount, nameWithPhone, type IssueFields } from './issue-rules'

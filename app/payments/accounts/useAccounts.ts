@@ -1,8 +1,8 @@
 import type { VirtualAccountPool, VirtualAccountRecord } from '@bridge/server'
 import { computed, reactive, shallowRef, toRaw, watch } from 'vue'
 import { $dialog, $globalState, ask, onPageEvents, onReactivated, showFailure, usePageState } from '@/core'
-import { presetSpan, type DateSpan } from '@/core/date-text'
-import { useDateRange } from '@/core/today'
+import { presetSpan, type DateSpan } from '@/core/text/date-text'
+import { useDateRange } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import {
   accountKey,

@@ -12,7 +12,7 @@ import {
   refusalOf,
   todayInKorea,
 } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { useForm } from '@/shell/ui'
 import { mayReachBank } from '../demo-account'
 import { searchAccounts } from './find-accounts'

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { DepositEntry } from '@bridge/server'
 import { $dialog, $toast, ask, DELETED_ELSEWHERE, RefusedPayload, showFailure } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
-import { chooseSingleOrBulk } from '@/orders'
+import { chooseSingleOrBulk } from '@/core/dialogs/choose-entry'
 import { depositStatusText } from './entry'
 import { entryFacts, readEntries } from './registered'
 

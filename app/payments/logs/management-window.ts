@@ -1,5 +1,5 @@
 import { $dialog, ask, showFailure, withBusyDialog } from '@/core'
-import { openWindow } from '@/documents'
+import { openWindow } from '@/core/page/open-window'
 import { readBankService } from '../bank-log'
 
 const PAGES = {

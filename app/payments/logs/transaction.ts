@@ -1,6 +1,6 @@
 import type { BankLogRow, CardLogRow } from '@bridge/server'
 import { dateTimeTextFormatter } from '@/core'
-import { addDays, monthStart } from '@/core/days'
+import { addDays, monthStart } from '@/core/text/days'
 
 /** A movement on one of the company's accounts. */
 export interface BankTransaction {

@@ -1,4 +1,4 @@
-import { formatFileSize } from '@/documents'
+import { formatFileSize } from '@/core/order/order-documents'
 
 /** Proofs that somebody has agreed to be drawn from, by the number that the bank's service has for them. */
 export const AGREEMENT_TYPES = [

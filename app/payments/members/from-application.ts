@@ -1,5 +1,5 @@
 import type { CmsAgreementForm } from '@bridge/server'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import type { MemberFields } from './member-fields'
 
 /** The code of a bank as people write it: "국민" is "국민은행", but "하나증권" is not "하나은행". */

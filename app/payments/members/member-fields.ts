@@ -1,5 +1,5 @@
 import type { CmsMember } from '@bridge/server'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 
 /** What the bank is told of a member. */
 export interface MemberFields {

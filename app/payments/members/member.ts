@@ -6,7 +6,7 @@ import type {
   CmsWithdrawal,
 } from '@bridge/server'
 import { formatPhoneNumber } from '@/core'
-import { daysBetween } from '@/core/days'
+import { daysBetween } from '@/core/text/days'
 import type { ToneName } from '@/shell/theme/tones'
 import { isLaterRecord } from '../withdrawals/draft'
 

@@ -1,6 +1,6 @@
 import { PDFDocument } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const member = { bank_cd: '004', id_no: '500101', hp_no: '01000001001', status: 1 }
 const { page, server, open, button, field, dialog, row, notice } = await startPage({

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatFileSize } from '@/documents'
+import { formatFileSize } from '@/core/order/order-documents'
 import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
 import { isValidMemberId, refusedFile, tooLargeFile } from './agreement-file'
 import { applyAgreementToRegisterForm, differencesFrom } from './from-application'

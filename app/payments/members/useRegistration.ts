@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { ClientBrief, CmsAgreementForm, CmsMember } from '@bridge/server'
 import { $dialog, $toast, ask, emitPageEvent, RefusedPayload, showFailure, useUnsaved } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { useForm, type ListRequest } from '@/shell/ui'
 import { useBankCodes } from '../bank-codes'
 import { readMembers } from '../cms-records'

@@ -1,6 +1,6 @@
 import type { CmsMember } from '@bridge/server'
 import { ask, forEachLimited, isResponseLost } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 
 const MONTH_END = 31
 /** "15" → 15, "말" → 31 (the end of any month); 0 where no day is written. */

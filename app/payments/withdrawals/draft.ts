@@ -1,5 +1,5 @@
 import type { CmsMember, CmsWithdrawal } from '@bridge/server'
-import { isMonthEnd, monthEnd, monthStart } from '@/core/days'
+import { isMonthEnd, monthEnd, monthStart } from '@/core/text/days'
 import { toBankDate, toDashDate, withdrawDateForDay, type BankDay } from './bank-days'
 
 const DRAFT_LOOKBACK_MONTHS = 3

@@ -14,7 +14,7 @@ import {
   onPageEvents,
   showFailure,
 } from '@/core'
-import { today } from '@/core/today'
+import { today } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import { readMembers, readWithdrawals } from '../cms-records'
 import { mayReachBank } from '../demo-account'

@@ -1,6 +1,6 @@
 import type { CmsWithdrawal } from '@bridge/server'
 import { $format, ask, isOutcomeUnknown, RefusedPayload } from '@/core'
-import { monthEnd, monthStart } from '@/core/days'
+import { monthEnd, monthStart } from '@/core/text/days'
 import { readWithdrawals } from '../cms-records'
 import { toBankDate, toDashDate } from './bank-days'
 import { forgetUnknown, keepNote, notesBeside } from './sent-notes'

@@ -10,7 +10,8 @@ import {
   withBusyDialog,
   type RunOutcome,
 } from '@/core'
-import { fetchStaffNames, tellRunningTransfers } from '@/orders'
+import { fetchStaffNames } from '@/core/order/staff'
+import { tellRunningTransfers } from '@/orders'
 import { useList } from '@/shell/ui'
 import { doubledDevices, freeDevices, rentedDevices, replaceDevices, type Swap } from '../devices/replacement'
 import { stopDevices } from './bulk-stop'

@@ -1,6 +1,6 @@
 import type { Input, RentalChange, StoredOrder } from '@bridge/server'
 import { $format, ask, mergeEdits, RefusedPayload, resumableJob, saveCompared } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { fieldsOf } from '@/orders/detail'
 import { rentalChange } from './rental-change'
 

@@ -1,5 +1,5 @@
 import type { RentalHistoryEntry } from '@bridge/server'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { matchAccounts, paymentStatusOf, rentalAccountPayments, type CustomerAccounts } from '@/payments'
 
 /** A numbered period of a rental, put together from what has happened to it. */

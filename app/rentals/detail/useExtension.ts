@@ -12,7 +12,7 @@ import {
   isReported,
   showFailure,
 } from '@/core'
-import { addDays, dayOf } from '@/core/days'
+import { addDays, dayOf } from '@/core/text/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
 import { nextEnd } from '../list/extend-rentals'
 import { extendedTo, extension, extensionMemo, whyNotExtended, type Payment } from './extension'

@@ -1,7 +1,7 @@
 import { computed, reactive, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
 import { $dialog, ask, coalesce, showFailure } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import type { StoredOrderState } from '@/orders/detail'
 import {
   accountMemo,

@@ -1,5 +1,5 @@
 import type { OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
-import { addDays, dayOf } from '@/core/days'
+import { addDays, dayOf } from '@/core/text/days'
 
 /** What a device's calendar draws: strips for what lasts, rings for what happens on a day. Days are "YYYY-MM-DD". */
 

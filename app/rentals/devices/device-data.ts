@@ -1,5 +1,5 @@
 import type { OxygenDevice } from '@bridge/server'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { isOut, SHOP, unitKind } from '@/core/device'
 
 /** What staff change of a device. Days are "YYYY-MM-DD", "" for none. */

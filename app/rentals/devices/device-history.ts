@@ -1,6 +1,6 @@
 import type { OxygenDevice, OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
 import { renterOf, todayInKorea, type ExportTable } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 
 /** The events and schedules of devices, as forms hold them and as they are exported. */
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { registerUnit } from '../../../server/effects'
 import { placeOrder } from '../../../server/orders/order'
-import { startPage } from '../../testing/start-page'
+import { startPage } from '@/testing/start-page'
 
 const { page, server, button } = await startPage({
   records(server) {

@@ -2,7 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $dialog } from '@/core'
-import type { OrderLine } from '@/orders'
+import type { OrderLine } from '@/core/order/line'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { useReplacement } from './useReplacement'
 

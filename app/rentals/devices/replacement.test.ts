@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { OrderLine } from '@/orders'
+import type { OrderLine } from '@/core/order/line'
 import { fakeServer, networkError } from '@/testing/fake-server'
 import {
   changesKind,

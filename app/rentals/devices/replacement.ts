@@ -1,7 +1,8 @@
 import type { OxygenDevice, ReplacementCandidate } from '@bridge/server'
 import { ask, isOut, unitKind, type RunOutcome } from '@/core'
-import { textOf } from '@/core/text'
-import { isCollected, type OrderLine, type ReturnFacts } from '@/orders'
+import { textOf } from '@/core/text/text'
+import { isCollected, type OrderLine } from '@/core/order/line'
+import { type ReturnFacts } from '@/orders'
 
 /** Devices come back and others take their place: the rules, and what the server is asked. */
 

@@ -11,15 +11,10 @@ import {
   isOutcomeUnknown,
   useUnsaved,
 } from '@/core'
-import {
-  fetchStaffNames,
-  lineOfStored,
-  missingReturnField,
-  newReturnEntry,
-  returnFacts,
-  tellRunningTransfers,
-  type OrderLine,
-} from '@/orders'
+import { fetchStaffNames } from '@/core/order/staff'
+import { lineOfStored } from '@/core/order/line-sources'
+import { missingReturnField, newReturnEntry, returnFacts, tellRunningTransfers } from '@/orders'
+import { type OrderLine } from '@/core/order/line'
 import { useList } from '@/shell/ui'
 import {
   heldDevices,

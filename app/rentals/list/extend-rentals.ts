@@ -13,7 +13,7 @@ import {
   todayInKorea,
   withBusyDialog,
 } from '@/core'
-import { addDays, dayOf, daysBetween, periodEnd } from '@/core/days'
+import { addDays, dayOf, daysBetween, periodEnd } from '@/core/text/days'
 import { extendedTo } from '../detail/extension'
 import ExtendSelection from './ExtendSelection.vue'
 import { extensionRange } from './rental-lists'

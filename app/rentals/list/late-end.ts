@@ -9,7 +9,7 @@ import {
   showFailure,
   type LateWrite,
 } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { extendedTo } from '../detail/extension'
 import { askAboutOverruns, isOverrun } from './extend-rentals'
 

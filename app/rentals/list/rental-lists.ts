@@ -1,7 +1,7 @@
 import type { RentalListRow, RentalQuery } from '@bridge/server'
 import { rentalStatusLabel, deliveryStatusLabel } from '@/core'
-import { monthEnd, monthStart } from '@/core/days'
-import type { DateSpan } from '@/core/date-text'
+import { monthEnd, monthStart } from '@/core/text/days'
+import type { DateSpan } from '@/core/text/date-text'
 import { tones, type Tone } from '@/shell/theme'
 import type { Column, ListQuery } from '@/shell/ui'
 

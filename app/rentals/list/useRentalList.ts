@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import type { RentalListRow } from '@bridge/server'
 import { ask, companyKey, fetchAllPages, todayInKorea } from '@/core'
-import { presetSpan, type DateSpan } from '@/core/date-text'
-import { useDateRange } from '@/core/today'
+import { presetSpan, type DateSpan } from '@/core/text/date-text'
+import { useDateRange } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import { extensionRange, rentalQuery, wholeRange, type RentalKind } from './rental-lists'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { faintTexts } from '../../testing/faint-texts'
-import { startDevPage } from '../../testing/start-page'
+import { faintTexts } from '@/testing/faint-texts'
+import { startDevPage } from '@/testing/start-page'
 
 /** Tests the shared components in a real browser: popup positions, Escape, focus. */
 const { browser, origin } = await startDevPage()

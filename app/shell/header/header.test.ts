@@ -14,7 +14,7 @@ import {
   settleDialog,
   startSession,
 } from '@/core'
-import { setRouter } from '@/core/navigation'
+import { setRouter } from '@/core/page/navigation'
 import HeaderComponent from './HeaderComponent.vue'
 
 enableAutoUnmount(afterEach)

@@ -11,7 +11,7 @@ import {
   showFailure,
   storeSession,
 } from '@/core'
-import { flushUrl } from '@/core/deferred-url'
+import { flushUrl } from '@/core/files/deferred-url'
 import { hasPage } from './main-menu'
 
 const SWITCH_KEYS = ['originalCompanyKey', 'originalCompanyName', 'isSwitchedCompany', 'currentCompanyKey']

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, watch, type Ref } from 'vue'
-import { closeLayer, openLayer, type Layer } from '@/core/layers'
+import { closeLayer, openLayer, type Layer } from '@/core/dialogs/layers'
 
 /**
  * What hangs from the header while `open`: Escape and a press anywhere else close it, and the focus goes back to where it

@@ -1,6 +1,6 @@
 import { computed, inject, onMounted, provide, ref, shallowReactive, type InjectionKey } from 'vue'
 import { $toast, ask, isReported } from '@/core'
-import { asDataAddress } from '@/core/page-pdf'
+import { asDataAddress } from '@/core/files/page-pdf'
 import type { PatientSignature } from './signature/patient-signature'
 
 /** A mounted `Paper` and its element. */

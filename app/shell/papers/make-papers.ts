@@ -1,6 +1,6 @@
 import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { failureReason, isReported, makePdf, type RunOutcome } from '@/core'
-import { globalObjectPlugin } from '@/core/plugin'
+import { globalObjectPlugin } from '@/core/page/plugin'
 import { createDesk, DESK, type Desk } from './desk'
 import { copyPaper, printedDocument } from './printed'
 

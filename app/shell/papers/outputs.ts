@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive } from 'vue'
 import { $dialog, makePdf, openScreen, saveFile, showFailure } from '@/core'
-import { renderPdfToPngs } from '@/core/pdf'
-import { printHtml } from '@/core/print'
+import { renderPdfToPngs } from '@/core/files/pdf'
+import { printHtml } from '@/core/files/print'
 
 export interface OutputWords {
   /** Title and text for failures without a known reason, for all actions or some. */

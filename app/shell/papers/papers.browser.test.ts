@@ -2,7 +2,7 @@ import type { JSHandle } from 'playwright-core'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import type { Component } from 'vue'
 import { expect, test } from 'vitest'
-import { startDevPage } from '../../testing/start-page'
+import { startDevPage } from '@/testing/start-page'
 
 /** Compares printed documents with the sheets in a real browser. */
 const { browser, origin } = await startDevPage()
@@ -88,7 +88,7 @@ test('many records become one PDF, and failed ones are named', async () => {
     load<typeof import('./make-papers')>('/shell/papers/make-papers.ts'),
     load<typeof import('../gallery/sections/return-record')>('/shell/gallery/sections/return-record.ts'),
     load<{ default: Component }>('/shell/gallery/sections/ReturnPaper.vue'),
-    load<typeof import('@/core/pdf')>('/core/pdf.ts'),
+    load<typeof import('@/core/files/pdf')>('/core/pdf.ts'),
   ])
   const made = await page.evaluate(
     async ([{ makePapers }, { returnRecord }, { default: paper }, { openPdfDocument }]) => {

@@ -1,5 +1,5 @@
 import { RefusedPayload } from '@/core'
-import { drawPdfPage, openPdfDocument } from '@/core/pdf'
+import { drawPdfPage, openPdfDocument } from '@/core/files/pdf'
 
 /** Image edge in pixels and JPEG quality, from good to just readable. */
 const TRIES = [

@@ -1,4 +1,4 @@
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 
 /**
  * "1a2,34" → "1,234"; keeps a leading minus if `signed`. Decimals do not count but stay visible until the field is

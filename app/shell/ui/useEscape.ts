@@ -1,5 +1,5 @@
 import { onActivated, onBeforeUnmount, onDeactivated, watch } from 'vue'
-import { closeLayer, openLayer, showLayer, type Layer } from '@/core/layers'
+import { closeLayer, openLayer, showLayer, type Layer } from '@/core/dialogs/layers'
 
 /** While `active`, Escape leads one step back inside a frame instead of closing it. */
 export function useEscape(active: () => boolean, back: () => void) {

@@ -1,6 +1,6 @@
 import { nextTick, onBeforeUnmount, onDeactivated, ref, watch, type CSSProperties, type Ref } from 'vue'
-import { closeLayer, openLayer, type Layer } from '@/core/layers'
-import { elementViewportRect, placeBeside, viewportSize, type Align } from '@/core/zoom'
+import { closeLayer, openLayer, type Layer } from '@/core/dialogs/layers'
+import { elementViewportRect, placeBeside, viewportSize, type Align } from '@/core/page/zoom'
 
 interface PopupOptions {
   open: Ref<boolean>

@@ -1,6 +1,6 @@
 import { computed, nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
 import { afterPaint } from '@/core'
-import { elementViewportRect, viewportSize } from '@/core/zoom'
+import { elementViewportRect, viewportSize } from '@/core/page/zoom'
 
 const ROWS = 10
 /** Blocks drawn before the first measurement. */

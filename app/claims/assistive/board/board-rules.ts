@@ -1,4 +1,4 @@
-import { daysBetween } from '@/core/days'
+import { daysBetween } from '@/core/text/days'
 import { isDepositPaid, type DepositState } from '../deposits'
 import { DONE, NOT_ENTERED } from '../../board/board-row'
 import type { AssistiveRow } from './rows'

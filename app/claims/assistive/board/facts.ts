@@ -1,6 +1,6 @@
 import type { AssistiveClaim, Battery } from '@bridge/server'
 import { $format } from '@/core'
-import { dayOf, daysBetween } from '@/core/days'
+import { dayOf, daysBetween } from '@/core/text/days'
 import type { ToneName } from '@/shell/theme'
 import { deviceClassOf, type AssistiveRow } from './rows'
 

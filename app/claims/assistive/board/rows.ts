@@ -1,5 +1,5 @@
 import type { AssistiveClaim, RentalListRow } from '@bridge/server'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { NOT_ENTERED, type BoardRow } from '../../board/board-row'
 
 /** An order of an assistive device on its board. */

@@ -1,7 +1,7 @@
 import { reactive, shallowRef, watch } from 'vue'
 import { $dialog, $format, $toast, ask, isReported, abortPrevious, showFailure, session } from '@/core'
-import { sameDay, dayOf } from '@/core/days'
-import { today } from '@/core/today'
+import { sameDay, dayOf } from '@/core/text/days'
+import { today } from '@/core/text/today'
 import { readBankService, readDeposits } from '@/payments'
 import { DONE } from '../../board/board-row'
 import {

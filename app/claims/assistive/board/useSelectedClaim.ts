@@ -1,7 +1,7 @@
 import type { Battery } from '@bridge/server'
 import { onActivated, watch } from 'vue'
 import { ask, companyKey } from '@/core'
-import { readOrderDocuments } from '@/documents'
+import { readOrderDocuments } from '@/core/order/order-documents'
 import { reading } from '../../board/reading'
 import { isPowered, type AssistiveRow } from './rows'
 

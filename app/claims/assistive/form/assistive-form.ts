@@ -1,7 +1,7 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
 import type { AssistiveClaim, StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, ask, companyKey, showFailure, type EditRequest } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { contentOf } from '../../form/claim-content'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'

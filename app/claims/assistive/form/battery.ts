@@ -1,7 +1,7 @@
 import type { Battery } from '@bridge/server'
 import { reactive } from 'vue'
 import { ask, failureReason, mergeEdits, saveCompared } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 
 export const BATTERY_LABELS = {
   ampere: '암페어',

@@ -1,6 +1,6 @@
 import type { OxygenClaim } from '@bridge/server'
 import { ask } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import { patientRow } from '../../oxygen/board/patient-row'
 import type { ClaimContent } from '../../run/claim-run'

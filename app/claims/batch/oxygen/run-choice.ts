@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { $dialog, $toast, createLimiter, openScreen } from '@/core'
-import { readOrderDocuments } from '@/documents'
+import { readOrderDocuments } from '@/core/order/order-documents'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { nobody } from '../may-start'
 import type { CheckedPatient } from '../run-check'

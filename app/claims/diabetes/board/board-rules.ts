@@ -1,4 +1,4 @@
-import { addDays } from '@/core/days'
+import { addDays } from '@/core/text/days'
 import type { ToneName } from '@/shell/theme'
 import { DONE, NOT_ENTERED } from '../../board/board-row'
 import type { DiabetesRow } from './rows'

@@ -1,7 +1,7 @@
 import { isSamePerson } from '@bridge/imports/person'
 import type { DiabetesClaim, RentalListRow } from '@bridge/server'
 import { $format } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { DONE, NOT_ENTERED, type BoardRow } from '../../board/board-row'
 import { diabetesStageOf } from '../record'
 

@@ -1,5 +1,5 @@
 import type { DiabetesClaim } from '@bridge/server'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { diabetesClaimOfRow, diabetesStageOf, type DiabetesClaimForm } from '../record'
 
 /** A stored claim as its card shows it. Days are "YYYY-MM-DD" or "". */

@@ -1,6 +1,6 @@
 import { mergeEdits } from '@/core'
 import { compressForOcr } from '@/core/http/form-data'
-import { recognisePrescription } from '@/orders'
+import { recognisePrescription } from '../recognise'
 import {
   clearOldSpecialist,
   confirmPatient,

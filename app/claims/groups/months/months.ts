@@ -1,4 +1,4 @@
-import { daysBetween } from '@/core/days'
+import { daysBetween } from '@/core/text/days'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import { getMaxClaimCount, patientKey, pickOne } from '../../oxygen/board/picking'
 import { countOf } from '../../oxygen/sides'

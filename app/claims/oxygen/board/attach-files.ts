@@ -7,7 +7,7 @@ import {
   isReported,
   showFailure,
 } from '@/core'
-import { storeOrderDocument } from '@/documents'
+import { storeOrderDocument } from '@/core/order/order-documents'
 import { sortDelivery } from '@/shell/ui'
 import { eachWithProgress, tellCounts } from '../../board/bulk-work'
 import { guessDocumentType } from '../../checks/documents'

@@ -1,4 +1,4 @@
-import { addDays, monthEnd, monthStart } from '@/core/days'
+import { addDays, monthEnd, monthStart } from '@/core/text/days'
 import { memoize } from '@/core/memoize'
 import type { StatTile, TileItem } from '../../board/StatTiles.vue'
 import type { ClaimEvent } from '../schedule/claim-events'

@@ -1,4 +1,4 @@
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import type { OxygenPatientRow } from './patient-row'
 import {
   closestTo,

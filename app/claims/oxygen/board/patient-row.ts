@@ -1,7 +1,7 @@
 import type { ListedOxygenClaim } from '@bridge/server'
 import { birthDateFromResidentNumber, joinAddress, shortAddress } from '@/core'
-import { dayOf } from '@/core/days'
-import { formatNameWithTag } from '@/orders'
+import { dayOf } from '@/core/text/days'
+import { formatNameWithTag } from '@/core/order/name-tag'
 import { claimOfRow, type OxygenClaimForm } from '../record'
 import { sidesOf } from '../sides'
 

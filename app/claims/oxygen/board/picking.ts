@@ -1,4 +1,4 @@
-import { daysBetween } from '@/core/days'
+import { daysBetween } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import { memoize } from '@/core/memoize'
 import { countOf, sidesOf } from '../sides'

@@ -1,5 +1,5 @@
 import { computed, onActivated, reactive, watch } from 'vue'
-import { today } from '@/core/today'
+import { today } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import { claimFailures, claimLog } from '../../run/claim-log'
 import {

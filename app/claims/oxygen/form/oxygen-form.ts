@@ -10,8 +10,8 @@ import {
   showFailure,
   type EditRequest,
 } from '@/core'
-import { dayOf } from '@/core/days'
-import { residentNumberOf } from '@/core/person'
+import { dayOf } from '@/core/text/days'
+import { residentNumberOf } from '@/core/text/person'
 import type { ClaimNews } from '../../form/claim-news'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { whoseClaim } from '../../patient'

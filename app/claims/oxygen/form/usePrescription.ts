@@ -1,7 +1,7 @@
 import { $dialog, ask, escapeHtml } from '@/core'
-import { periodEnd } from '@/core/days'
+import { periodEnd } from '@/core/text/days'
 import { compressForOcr } from '@/core/http/form-data'
-import { loadPdfRenderer, openPdfDocument, renderPdfPageToPng } from '@/core/pdf'
+import { loadPdfRenderer, openPdfDocument, renderPdfPageToPng } from '@/core/files/pdf'
 import {
   clearOldSpecialist,
   confirmPatient,

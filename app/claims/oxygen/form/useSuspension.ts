@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import type { Suspension } from '@bridge/server'
 import { $dialog, ask, emitPageEvent, showFailure, todayInKorea } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { useQuery } from '@/shell/ui'
 import type { ClaimFormState } from './oxygen-form'
 import SuspensionForm, { type SuspensionFacts } from './SuspensionForm.vue'

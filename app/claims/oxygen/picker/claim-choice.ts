@@ -1,5 +1,5 @@
 import { $format } from '@/core'
-import { monthEnd } from '@/core/days'
+import { monthEnd } from '@/core/text/days'
 import { useList, type List } from '@/shell/ui'
 import type { OxygenPatientRow } from '../board/patient-row'
 import type { MonthChoice } from '../board/picking'

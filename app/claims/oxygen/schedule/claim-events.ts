@@ -1,4 +1,4 @@
-import { addDays, daysBetween } from '@/core/days'
+import { addDays, daysBetween } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import { keepIfEqual, memoize } from '@/core/memoize'
 import { getClaimStatusText, type OxygenPatientRow } from '../board/patient-row'

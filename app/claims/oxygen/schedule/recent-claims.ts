@@ -1,4 +1,4 @@
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import type { OxygenPatientRow } from '../board/patient-row'
 

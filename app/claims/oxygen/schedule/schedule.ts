@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { $dialog, afterPaint, openScreen, session } from '@/core'
-import { followMonth, today } from '@/core/today'
+import { followMonth, today } from '@/core/text/today'
 import { oxygenPatients } from '../board/patients'
 import { claimEvents, matchesScheduleFilter, type ClaimEvent, type ScheduleFilter } from './claim-events'
 import { createNextClaimForPatient, createNextClaims } from './create-next'

@@ -1,4 +1,4 @@
-import { digitsOf } from '../../digits'
+import { digitsOf } from '../../text/digits'
 import { ask } from '../ask'
 import { matches } from './compare-records'
 import type { RetryPolicies } from './retry-policy'

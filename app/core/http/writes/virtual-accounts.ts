@@ -1,4 +1,4 @@
-import { digitsOf } from '../../digits'
+import { digitsOf } from '../../text/digits'
 import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
 import { ask } from '../ask'
 import { matches } from './compare-records'

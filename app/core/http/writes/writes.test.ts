@@ -6,7 +6,7 @@ import type { PathName } from '@bridge/server'
 import { $globalState, ask } from '@/core'
 import { oneOfEverything } from '../../../../server/testing/one-of-everything'
 import { startForTest, type TestServer } from '../../../../server/testing/server'
-import { retryPolicyOf } from '.'
+import { retryPolicyOf } from './'
 
 /** All paths whose result is found after a lost response. The server executes the request but loses the response. */
 const samples = readFileSync(join(import.meta.dirname, '../../../../server/testing/paths.tsv'), 'utf8')

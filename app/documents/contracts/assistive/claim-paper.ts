@@ -1,6 +1,6 @@
 import type { AssistiveClaim } from '@bridge/server'
 import { formatPhoneNumber } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 import { assistiveClaimOfRow, sentAssistiveClaim } from '@/claims'
 import { residentNumberText, type OrderFacts } from '../order-facts'
 

@@ -1,5 +1,5 @@
 import { todayInKorea } from '@/core'
-import { addDays, sameDay } from '@/core/days'
+import { addDays, sameDay } from '@/core/text/days'
 import { koreanDay } from '@/shell/papers'
 import type { OrderFacts } from '../order-facts'
 

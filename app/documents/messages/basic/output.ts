@@ -1,7 +1,7 @@
 import { desktop, fileToBase64, RefusedPayload, todayInKorea } from '@/core'
-import { renderPdfToPngs } from '@/core/pdf'
-import { picturesHtml, printPictures } from '@/core/print'
-import { fetchDocument } from '../../files/order-documents'
+import { renderPdfToPngs } from '@/core/files/pdf'
+import { picturesHtml, printPictures } from '@/core/files/print'
+import { fetchDocument } from '@/core/order/order-documents'
 import type { Paper } from '../fax-files'
 import { isPdf } from '../pictures/convert'
 

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { createLimiter } from '@/core'
 import { useQuery } from '@/shell/ui'
-import { readOrderDocuments, type OrderDocument } from '../../files/order-documents'
+import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 
 type ChosenFile = OrderDocument & { selected: boolean }
 /** A chosen paper and whose it is. */

@@ -3,7 +3,7 @@ import type { ListedItem } from '@bridge/server'
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from '@/core'
-import { fakeServer, networkError, refusal } from '../../../testing/fake-server'
+import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import {
   parsePrice,
   priceLines,

@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, reactive, ref } from 'vue'
 import { $dialog, ask, barcodeScannerDetector, refusalOf, showFailure, HttpError } from '@/core'
-import { topLayer } from '@/core/layers'
+import { topLayer } from '@/core/dialogs/layers'
 import { barcodeOf } from '../../catalogue/stock-item'
 import type { StoredItem } from './useItem'
 

@@ -12,7 +12,7 @@ import {
   openScreen,
   showFailure,
 } from '@/core'
-import { isCovered } from '@/core/layers'
+import { isCovered } from '@/core/dialogs/layers'
 import { useList, type List } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../../catalogue/categories/category-tree'
 import { isWebAddress } from '../../catalogue/purchase/purchase-lines'

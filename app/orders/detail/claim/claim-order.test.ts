@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { $dialog } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
-import { lineOfStored } from '../../shared/line-sources'
+import { lineOfStored } from '@/core/order/line-sources'
 import { fieldsOf } from '../../shared/order-fields'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf, claimedOxygenType, linesOfClaim, returnedOn } from './claim-order'

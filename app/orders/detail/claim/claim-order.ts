@@ -1,8 +1,8 @@
 import type { Collection, PartialCollection } from '@bridge/server'
 import { areApart, isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
-import { isCollected, type OrderLine } from '../../shared/line'
-import { isOxygenItem, isSensor, wordsOf } from '../../shared/line-kinds'
-import { shownBarcode } from '../../shared/line-sources'
+import { isCollected, type OrderLine } from '@/core/order/line'
+import { isOxygenItem, isSensor, wordsOf } from '@/core/order/line-kinds'
+import { shownBarcode } from '@/core/order/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
 
 /** Which concentrators an order holds, in the words of the order record. */

@@ -1,7 +1,7 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { isSensorClaim, type AnyClaim, type ClaimKind } from '@/claims'
 import { $format } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 
 /** By what staff tell the claims of one order apart: a title, and lines below it. */
 export function claimWords(kind: ClaimKind, claim: AnyClaim): { title: string; lines: string[] } {

@@ -1,5 +1,5 @@
 import { $dialog, dialogInfoBox, dialogSection, dialogSmallNote, escapeHtml } from '@/core'
-import type { OrderDocument } from '@/documents'
+import type { OrderDocument } from '@/core/order/order-documents'
 import type { Claim } from './useClaim'
 
 export const KIND_LABELS = { oxygen: '산소치료', diabetes: '당뇨소모성재료', assistance: '보장구' } as const

@@ -1,6 +1,6 @@
 import type { OxygenClaim } from '@bridge/server'
 import { $dialog, openScreen } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { paperOrder } from '../record/paper-order'
 import type { StoredOrderState } from '../record/stored-order'
 import type { Claim } from './useClaim'

@@ -1,6 +1,6 @@
 import type { AnyClaim } from '@/claims'
 import { $toast, stableStringify } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import type { OrderFields } from '../../shared/order-fields'
 
 /** From when to when a claim's prescription lasts. */

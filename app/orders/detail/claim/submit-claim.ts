@@ -30,7 +30,7 @@ import {
   stableStringify,
   type MessageType,
 } from '@/core'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { fieldsOf } from '../../shared/order-fields'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf, linesOfClaim } from './claim-order'

@@ -27,7 +27,7 @@ import {
   type SentState,
 } from '@/claims'
 import { $toast, ask, emitPageEvent, latest, onPageEvents, showFailure, todayInKorea } from '@/core'
-import { nameWithoutExtension } from '@/documents'
+import { nameWithoutExtension } from '@/core/order/order-documents'
 import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimedOxygenType, oxygenNumbers, returnedOn } from './claim-order'

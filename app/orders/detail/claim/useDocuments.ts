@@ -7,7 +7,7 @@ import {
   readOrderDocuments,
   storeOrderDocument,
   type OrderDocument,
-} from '@/documents'
+} from '@/core/order/order-documents'
 import type { StoredOrderState } from '../record/stored-order'
 
 /** The papers of the order. Ticked ones go along with a claim. */

@@ -1,6 +1,6 @@
 import { addressesOf } from '../../shared/addresses'
-import { normalizeNameTag } from '../../shared/name-tag'
-import { textOf } from '../../shared/order-record'
+import { normalizeNameTag } from '@/core/order/name-tag'
+import { textOf } from '@/core/order/order-record'
 import { isSameCustomer } from '../../entry/customer'
 import type { PickedClient, PickedInstitution } from '../../pickers/picked'
 import type { OrderFields } from '../../shared/order-fields'

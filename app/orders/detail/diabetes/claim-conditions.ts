@@ -12,12 +12,12 @@ import {
   type Conflict,
   type EditRequest,
 } from '@/core'
-import { dayOf } from '@/core/days'
-import { digitsOf } from '@/core/digits'
-import { enteredClaim } from '../../diabetes/entered-claim'
+import { dayOf } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
+import { enteredClaim } from '@/claims'
 import { blankCalc, claimTypeOf, conditionsOf, useSupport, type DiabetesCalc } from '../../diabetes/support'
 import { sensorLineOf } from '../../diabetes/support-view'
-import { plainPhone, wholeNumber } from '../../shared/order-record'
+import { plainPhone, wholeNumber } from '@/core/order/order-record'
 import type { StoredOrderState } from '../record/stored-order'
 
 const LABELS = {

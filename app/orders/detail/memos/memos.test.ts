@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $dialog } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { memoThread } from '../../shared/memo-thread'
+import { memoThread } from '@/core/order/memo-thread'
 import { createOrder, type OrderNews } from '../record/stored-order'
 import { useMemos } from './useMemos'
 

@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive, toRef, toRefs, watch } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
 import { $dialog, ask, emitPageEvent, readKept, showFailure, useKeptText } from '@/core'
-import { memoThread } from '../../shared/memo-thread'
+import { memoThread } from '@/core/order/memo-thread'
 import type { StoredOrderState } from '../record/stored-order'
 import FeedbackForm, { type FeedbackText } from './FeedbackForm.vue'
 

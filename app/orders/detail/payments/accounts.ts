@@ -1,6 +1,6 @@
 import { $dialog, openScreen } from '@/core'
 import { hasAccounts, storePendingPayments, type AccountSentForOrder } from '@/payments'
-import { isCollected } from '../../shared/line'
+import { isCollected } from '@/core/order/line'
 import { lineNames } from '../../shared/line-view'
 import type { StoredOrderState } from '../record/stored-order'
 

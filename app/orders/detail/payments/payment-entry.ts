@@ -1,5 +1,5 @@
 import type { OrderPayment } from '@bridge/server'
-import { dayOf } from '@/core/days'
+import { dayOf } from '@/core/text/days'
 import { isPaid } from '@/payments'
 
 /** A payment as it is shown, of an order or of a rental's period. */

@@ -22,7 +22,7 @@ import {
   type AccountSentForOrder,
   type StoredMemo,
 } from '@/payments'
-import { sumOfLines } from '../../shared/line'
+import { sumOfLines } from '@/core/order/line'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
 import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'

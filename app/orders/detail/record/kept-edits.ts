@@ -1,7 +1,7 @@
 import { onScopeDispose, watch, type ShallowRef } from 'vue'
 import { $globalState, $toast, companyKey, openScreen, readKept, useKeptText } from '@/core'
-import type { OrderLine } from '../../shared/line'
-import { lineOfKept } from '../../shared/line-sources'
+import type { OrderLine } from '@/core/order/line'
+import { lineOfKept } from '@/core/order/line-sources'
 import type { OrderFields } from '../../shared/order-fields'
 
 /** Edits of a stored order wait for the same user when the session ends or the program does. */

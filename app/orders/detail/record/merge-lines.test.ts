@@ -7,7 +7,7 @@ import {
   lineOfShopItem,
   linesOfSet,
   lineOfStored,
-} from '../../shared/line-sources'
+} from '@/core/order/line-sources'
 import { toSentLines } from '../../shared/sent-lines'
 import { mergeLines } from './merge-lines'
 

@@ -1,6 +1,6 @@
 import { $format, mergeEdits, type Conflict } from '@/core'
-import { isCollected, isOneDevice, type OrderLine } from '../../shared/line'
-import { wordsOf } from '../../shared/line-kinds'
+import { isCollected, isOneDevice, type OrderLine } from '@/core/order/line'
+import { wordsOf } from '@/core/order/line-kinds'
 import { toSentLines, type SentLine } from '../../shared/sent-lines'
 
 type Named<Line> = Record<string, Line | undefined>

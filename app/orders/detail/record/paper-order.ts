@@ -1,5 +1,5 @@
 import { $dialog, $toast, openScreen } from '@/core'
-import { readOrderDocuments } from '@/documents'
+import { readOrderDocuments } from '@/core/order/order-documents'
 import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from './stored-order'
 

@@ -14,9 +14,9 @@ import {
   type Conflict,
   type EditRequest,
 } from '@/core'
-import { storeOrderDocument } from '@/documents'
-import type { OrderLine } from '../../shared/line'
-import { lineOfStored } from '../../shared/line-sources'
+import { storeOrderDocument } from '@/core/order/order-documents'
+import type { OrderLine } from '@/core/order/line'
+import { lineOfStored } from '@/core/order/line-sources'
 import { mergeFields } from '../../shared/merge-fields'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'

@@ -9,8 +9,8 @@ import {
   todayInKorea,
   type HttpError,
 } from '@/core'
-import type { OrderLine } from '../../shared/line'
-import { numberOf } from '../../shared/order-record'
+import type { OrderLine } from '@/core/order/line'
+import { numberOf } from '@/core/order/order-record'
 import { AS_ORDER_STEPS, RETURN_ORDER_STEPS } from '../../shared/request-steps'
 import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from '../record/stored-order'

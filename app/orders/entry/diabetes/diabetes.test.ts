@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { blankCalc, conditionsOf, type DiabetesCalc } from '../../diabetes/support'
-import { setQuantity } from '../../shared/line'
-import { itemOfStock, lineOfItem, lineToOrderAgain } from '../../shared/line-sources'
+import { setQuantity } from '@/core/order/line'
+import { itemOfStock, lineOfItem, lineToOrderAgain } from '@/core/order/line-sources'
 import { readFields } from './prescription-reading'
 import {
   patientSharesOf,

@@ -1,7 +1,7 @@
 import type { RecognisedField } from '@bridge/server'
 import { $dialog, $getErrorMessage, dateTextFormatter, isReported, type HttpError } from '@/core'
-import { digitsOf } from '@/core/digits'
-import { recognisePrescription } from '../../diabetes/recognise'
+import { digitsOf } from '@/core/text/digits'
+import { recognisePrescription } from '@/claims'
 import { calcTypeOf, claimTypeOf, type DiabetesCalc } from '../../diabetes/support'
 import type { DiabetesClaimInfo } from '../order-draft'
 

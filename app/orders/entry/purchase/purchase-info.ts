@@ -1,5 +1,5 @@
 import type { PurchaseOrderInfo } from '@/inventory'
-import type { OrderLine } from '../../shared/line'
+import type { OrderLine } from '@/core/order/line'
 import type { OrderDraft } from '../order-draft'
 
 /** Who gets the goods, and when: what the shop is to be told of the order. */

@@ -1,5 +1,5 @@
-import { entriesOf } from '../../shared/comma-list'
-import { numberOf, textOf } from '../../shared/order-record'
+import { entriesOf } from '@/core/order/comma-list'
+import { numberOf, textOf } from '@/core/order/order-record'
 import type { OrderListRow } from '../order-row'
 import { rangeQuery, readAllOrders } from '../order-requests'
 import type { OrderList } from '../useOrderList'

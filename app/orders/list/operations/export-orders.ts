@@ -1,7 +1,7 @@
 import { mdiFileDocumentMultipleOutline } from '@mdi/js'
 import { ref } from 'vue'
 import { type Choice, $dialog, showFailure, saveWorkbook, todayInKorea, withBusyDialog } from '@/core'
-import { chooseEntryType } from '../../shared/choose-entry'
+import { chooseEntryType } from '@/core/dialogs/choose-entry'
 import type { OrderKind } from '../../shared/order-kind'
 import { rangeQuery, readAllOrders } from '../order-requests'
 import { kindOfTab } from '../order-tabs'

@@ -1,5 +1,5 @@
 import { comparePeople } from '@bridge/imports/person'
-import { normalizeNameTag } from '../../shared/name-tag'
+import { normalizeNameTag } from '@/core/order/name-tag'
 import type { OrderListRow } from '../order-row'
 import { concentratorsOf, customerName, HOME, PORTABLE, typesOf, type Concentrator } from './concentrators'
 

@@ -1,5 +1,5 @@
 import { deliveryMethodLabel, deliveryStatusLabel, type ExportTable } from '@/core'
-import { commaList } from '../../shared/comma-list'
+import { commaList } from '@/core/order/comma-list'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { dayOf } from '../../shared/periods'
 import type { OrderListRow } from '../order-row'

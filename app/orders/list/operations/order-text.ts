@@ -1,5 +1,5 @@
-import { commaList } from '../../shared/comma-list'
-import { textOf, wholeNumber } from '../../shared/order-record'
+import { commaList } from '@/core/order/comma-list'
+import { textOf, wholeNumber } from '@/core/order/order-record'
 import { dayOf } from '../../shared/periods'
 import type { OrderListRow } from '../order-row'
 

@@ -1,6 +1,6 @@
 import { $dialog, ask, reportRun, runEach, showFailure, withBusyDialog } from '@/core'
-import { isCollected } from '../../shared/line'
-import { textOf } from '../../shared/order-record'
+import { isCollected } from '@/core/order/line'
+import { textOf } from '@/core/order/order-record'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { concentratorsOf, isConcentrator, readOxygenOrders } from './concentrators'

@@ -1,6 +1,6 @@
 import type { DiabetesClaim, OrderListRow, StoredLine } from '@bridge/server'
-import { commaList } from '../../shared/comma-list'
-import { numberOf, textOf } from '../../shared/order-record'
+import { commaList } from '@/core/order/comma-list'
+import { numberOf, textOf } from '@/core/order/order-record'
 import type { PickedClient, PreviousOrderParts } from '../picked'
 
 /** One earlier diabetes order of a client. */

@@ -1,6 +1,6 @@
 import type { PartnerInstitution } from '@bridge/server'
 import { INSTITUTION_TYPES } from '@/clients'
-import { plainPhone } from '../../shared/order-record'
+import { plainPhone } from '@/core/order/order-record'
 import type { PickedInstitution } from '../picked'
 
 /** Care facilities and suppliers; nobody orders for a building site. */

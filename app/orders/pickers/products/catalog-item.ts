@@ -1,7 +1,7 @@
 import type { CatalogItem, CatalogOptions } from '@bridge/server'
-import type { OrderLine } from '../../shared/line'
-import { lineOfShopItem } from '../../shared/line-sources'
-import { CATALOG_SITE_LABELS, isCatalogSite } from '../../shared/line-kinds'
+import type { OrderLine } from '@/core/order/line'
+import { lineOfShopItem } from '@/core/order/line-sources'
+import { CATALOG_SITE_LABELS, isCatalogSite } from '@/core/order/line-kinds'
 
 export type { CatalogItem }
 

@@ -1,4 +1,4 @@
-import { isSameItem, isCollected, type Item, type OrderLine } from '../../shared/line'
+import { isSameItem, isCollected, type Item, type OrderLine } from '@/core/order/line'
 import { getCatalogSourceLabel } from './catalog-item'
 
 /** An order holds lines of one source and, as a rule, of one trade. */

@@ -1,6 +1,6 @@
 import type { OxygenDevice, OxygenHistoryEntry } from '@bridge/server'
 import { $format, escapeHtml } from '@/core'
-import { textOf } from '../../shared/order-record'
+import { textOf } from '@/core/order/order-record'
 import type { StockRow } from './stock-row'
 
 export const unitNumberOf = (row: StockRow): string => textOf(row.bcode || row.code)

@@ -1,7 +1,7 @@
 import type { InsuredItem, ListedItem } from '@bridge/server'
-import type { Item } from '../../shared/line'
-import { itemOfInsured, itemOfStock } from '../../shared/line-sources'
-import { numberOf, OWN_STOCK_MIN_ID, wholeNumber } from '../../shared/order-record'
+import type { Item } from '@/core/order/line'
+import { itemOfInsured, itemOfStock } from '@/core/order/line-sources'
+import { numberOf, OWN_STOCK_MIN_ID, wholeNumber } from '@/core/order/order-record'
 
 /** A row of the own-stock tab: an own item, a set, or an item of the insured list. It keeps all that the server sent. */
 export interface StockRow {

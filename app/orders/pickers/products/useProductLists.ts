@@ -2,7 +2,7 @@ import type { CatalogItem, InsuredItem, ListedItem } from '@bridge/server'
 import { computed, ref } from 'vue'
 import { $dialog, ask } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
-import { isOxygenDevice } from '../../shared/line-kinds'
+import { isOxygenDevice } from '@/core/order/line-kinds'
 import { OWN_STOCK } from './pick-rules'
 import {
   distinctRows,

@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import { $toast, ask, isReported, openScreen } from '@/core'
-import { digitsOf } from '@/core/digits'
+import { digitsOf } from '@/core/text/digits'
 
 export interface Patient {
   name?: string | null

@@ -1,6 +1,11 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { onBeforeUnmount, reactive } from 'vue'
-import { nextPdfRenderEdge, openPdfDocument, PDF_FIRST_RENDER_EDGE, renderPdfPageToPng } from '@/core/pdf'
+import {
+  nextPdfRenderEdge,
+  openPdfDocument,
+  PDF_FIRST_RENDER_EDGE,
+  renderPdfPageToPng,
+} from '@/core/files/pdf'
 
 const PREVIEW_EDGE = 1200
 

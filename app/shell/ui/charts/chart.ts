@@ -15,7 +15,7 @@ import {
   type ChartConfiguration,
   type Plugin,
 } from 'chart.js'
-import { readDocumentZoom, toPageUnits } from '@/core/zoom'
+import { readDocumentZoom, toPageUnits } from '@/core/page/zoom'
 import { themeTokens } from '../../theme/tokens'
 import type { ChartFacts } from './facts'
 

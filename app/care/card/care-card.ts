@@ -1,0 +1,374 @@
+import type { CareCardToSave, StoredCareCard } from '@bridge/server'
+import { formatPhoneNumber, mergeEdits, type Conflict } from '@/core'
+import { dayOf } from '@/core/text/days'
+import type { CarePatient, CareUnit } from '../screens'
+import { joinRows } from '../join-rows'
+
+/** A visit as it stands on the card. Days are "YYYY-MM-DD"; what is not known is "". */
+interface CareVisit {
+  date: string
+  flowRate: string
+  oxygenConc: string
+  noiseLevel: string
+  alarmStatus: string
+  actions: string
+  result: string
+  /** Who signed this visit, as a picture or as strokes; else the signatures of the card count. */
+  providerSign: string
+  patientSign: string
+}
+
+/** The part of the card that belongs to one unit. */
+export interface CareDevice {
+  /** Of the stored card, if there is one. */
+  num: number | null
+  /** With which the patient got the unit. */
+  orderId: number | null
+  managementNo: string
+  /** The order names the unit: its card is found by that number, so that it stays. */
+  isKnown: boolean
+  productName: string
+  deviceType: 'home' | 'portable'
+  contractPeriod: string
+  checkDate: string
+  equipment: boolean
+  alarm: boolean
+  cleaning: boolean
+  eduDate: string
+  usage: boolean
+  emergency: boolean
+  other: boolean
+  installDate: string
+  retrieveDate: string
+  notes: string
+  visits: CareVisit[]
+}
+
+export interface CareCard {
+  patientName: string
+  birthDate: string
+  phone: string
+  providerName: string
+  providerPhone: string
+  callCenter: string
+  /** Pictures in data addresses. */
+  inspectorSign: string
+  patientSign: string
+  devices: CareDevice[]
+}
+
+/** Each signs once for the whole card. */
+export const SIGNERS = { inspectorSign: '점검자 서명', patientSign: '환자(가족) 서명' } as const
+
+export const deviceLabel = ({ deviceType }: Pick<CareDevice, 'deviceType'>) =>
+  deviceType === 'portable' ? '휴대용' : '가정용'
+
+export const newVisit = (): CareVisit => ({
+  date: '',
+  flowRate: '',
+  oxygenConc: '',
+  noiseLevel: '',
+  alarmStatus: '',
+  actions: '',
+  result: '',
+  providerSign: '',
+  patientSign: '',
+})
+
+const newDevice = (): CareDevice => ({
+  num: null,
+  orderId: null,
+  managementNo: '',
+  isKnown: false,
+  productName: '',
+  deviceType: 'home',
+  contractPeriod: '',
+  checkDate: '',
+  equipment: false,
+  alarm: false,
+  cleaning: false,
+  eduDate: '',
+  usage: false,
+  emergency: false,
+  other: false,
+  installDate: '',
+  retrieveDate: '',
+  notes: '',
+  visits: [newVisit()],
+})
+
+/** Only what is surely a number gets hyphens, and no remark beside it is lost. */
+const phone = (value: string | null | undefined) =>
+  /^[\d -]{8,14}$/.test(value ?? '') ? formatPhoneNumber(value) : (value ?? '')
+
+export const unitOfCard = (stored: StoredCareCard): CareUnit => ({
+  card: stored.num,
+  orderId: orderOf(stored),
+  number: stored.device_number ?? '',
+  productName: stored.device_name ?? '',
+  type: stored.device_type === 'portable' ? 'portable' : 'home',
+  startDate: '',
+  endDate: '',
+})
+
+/** The card before anything was written on it. */
+export function newCard(
+  patient: CarePatient,
+  units: readonly CareUnit[],
+  provider: { name: string; phone: string },
+): CareCard {
+  return {
+    patientName: patient.patientName,
+    birthDate: patient.birthDate,
+    phone: phone(patient.phone),
+    providerName: provider.name,
+    providerPhone: phone(provider.phone),
+    callCenter: '',
+    inspectorSign: '',
+    patientSign: '',
+    devices: units.map(({ card, orderId, number, productName, type, startDate, endDate }) => ({
+      ...newDevice(),
+      num: card || null,
+      orderId,
+      managementNo: number,
+      isKnown: !!number && !card,
+      productName,
+      deviceType: type,
+      contractPeriod: startDate || endDate ? `${startDate || '-'} ~ ${endDate || '-'}` : '',
+    })),
+  }
+}
+
+/** "2.50" is "2.5L"; what is more than a number stays as it was written. */
+function withUnit(value: unknown, unit: 'L' | '%'): string {
+  const text = String(value ?? '').trim()
+  return /^\d+(\.\d+)?$/.test(text) ? Number(text) + unit : text
+}
+
+const text = (value: unknown) => String(value ?? '')
+const isOn = (flag: unknown) => flag === true || Number(flag) === 1
+
+const visitOf = (row: NonNullable<StoredCareCard['visit_rows']>[number]): CareVisit => ({
+  date: dayOf(row.visit_date),
+  flowRate: withUnit(row.flow_rate, 'L'),
+  oxygenConc: withUnit(row.oxygen_concentration, '%'),
+  noiseLevel: text(row.noise_level),
+  alarmStatus: text(row.alarm_working),
+  actions: text(row.actions_taken),
+  result: text(row.inspection_result),
+  providerSign: text(row.inspector_sign),
+  patientSign: text(row.patient_sign),
+})
+
+const isPeriod = (text: string) => /^[\d\s./년월일-]*~[\d\s./년월일-]*$/.test(text)
+
+/** Rentals are extended and renewed: a stored period gives way to that of the order, other texts stay. */
+const periodOf = (ordered: string, stored: string) =>
+  !stored || (/\d.*~.*\d/.test(ordered) && isPeriod(stored)) ? ordered : stored
+
+/** What was stored takes the place of what the order says; an empty text leaves it. */
+function storedDevice(device: CareDevice, stored: StoredCareCard): CareDevice {
+  const flag = (value: unknown, otherwise: boolean) =>
+    value === null || value === undefined ? otherwise : isOn(value)
+  const visits = (stored.visit_rows ?? []).map(visitOf)
+  return {
+    ...device,
+    num: stored.num,
+    productName: stored.device_name || device.productName,
+    contractPeriod: periodOf(device.contractPeriod, stored.contract_period ?? ''),
+    checkDate: dayOf(stored.check_date) || device.checkDate,
+    equipment: flag(stored.perf_check_equipment, device.equipment),
+    alarm: flag(stored.perf_check_alarm, device.alarm),
+    cleaning: flag(stored.perf_check_cleaning, device.cleaning),
+    eduDate: dayOf(stored.edu_date) || device.eduDate,
+    usage: flag(stored.edu_check_usage, device.usage),
+    emergency: flag(stored.edu_check_emergency, device.emergency),
+    other: flag(stored.edu_check_other, device.other),
+    installDate: dayOf(stored.install_date) || device.installDate,
+    retrieveDate: dayOf(stored.retrieve_date) || device.retrieveDate,
+    notes: stored.notes || device.notes,
+    visits: visits.length ? visits : device.visits,
+  }
+}
+
+const orderOf = ({ patient_id }: StoredCareCard) => Number(patient_id) || null
+
+/** Something on the card is older than the unit's rental. */
+function isOfEarlierRental(stored: StoredCareCard, { contractPeriod }: CareDevice): boolean {
+  const start = dayOf(contractPeriod.split(' ~ ')[0])
+  const days = [
+    stored.edu_date,
+    stored.install_date,
+    ...(stored.visit_rows ?? []).map((row) => row.visit_date),
+  ]
+  return days.map(dayOf).some((day) => day && day < start)
+}
+
+/**
+ * A unit has one card with each order. Some were stored without an order, or under the patient's first one: those count, too,
+ * unless the patient had the same unit before.
+ */
+function storedOf(stored: readonly StoredCareCard[], device: CareDevice): StoredCareCard | undefined {
+  const ofUnit = stored.filter(({ device_number }) => (device_number ?? '') === device.managementNo)
+  return (
+    stored.find(({ num }) => num === device.num) ??
+    ofUnit.find((card) => orderOf(card) === device.orderId) ??
+    ofUnit.find((card) => !isOfEarlierRental(card, device))
+  )
+}
+
+/** Cards of units that the patient no longer has, such as swapped ones. */
+export const earlierCards = (stored: readonly StoredCareCard[], { devices }: CareCard): StoredCareCard[] =>
+  stored.filter(({ num }) => !devices.some((device) => device.num === num))
+
+/** The card with all that is stored of its units. */
+export function withStored(card: CareCard, stored: readonly StoredCareCard[]): CareCard {
+  const found = card.devices.map((device) => storedOf(stored, device))
+  const first = found.find(Boolean)
+  return {
+    patientName: first?.patient_name || card.patientName,
+    birthDate: dayOf(first?.birth_date) || card.birthDate,
+    phone: phone(first?.patient_phone) || card.phone,
+    providerName: first?.provider_name || card.providerName,
+    providerPhone: phone(first?.provider_phone) || card.providerPhone,
+    callCenter: phone(first?.provider_callcenter) || card.callCenter,
+    inspectorSign: first?.inspector_sign || card.inspectorSign,
+    patientSign: first?.patient_sign || card.patientSign,
+    devices: card.devices.map((device, at) => {
+      const known = found[at]
+      return known ? storedDevice(device, known) : device
+    }),
+  }
+}
+
+/** Nobody has written anything on this line yet. */
+export const isBlankRow = (row: object) => !Object.values(row).some((value) => text(value).trim())
+
+export const LABELS: Partial<Record<keyof CareCard | keyof CareDevice, string>> = {
+  patientName: '성명',
+  birthDate: '생년월일',
+  phone: '연락처',
+  providerName: '상호명',
+  providerPhone: '준요양기관 연락처',
+  callCenter: '콜센터 번호',
+  ...SIGNERS,
+  productName: '제품명',
+  contractPeriod: '계약기간',
+  checkDate: '성능검사 날짜',
+  equipment: '장비기능',
+  alarm: '알람기능',
+  cleaning: '소독·세척',
+  eduDate: '안전교육 날짜',
+  usage: '장비사용법',
+  emergency: '응급상황시 대처요령',
+  other: '기타',
+  installDate: '설치일자',
+  retrieveDate: '회수일자',
+  notes: '기타사항',
+}
+
+/** `mergeEdits` for cards, which hold lists of visits in a list of devices. */
+export function mergeCards(base: CareCard, mine: CareCard, theirs: CareCard) {
+  const conflicts: Conflict[] = []
+  function merge<Fields extends object>(before: Fields, here: Fields, there: Fields) {
+    const found = mergeEdits(before, here, there)
+    for (const name of found.conflicts) {
+      const label = LABELS[name as keyof typeof LABELS]
+      if (label) conflicts.push({ label, theirs: there[name], mine: here[name] })
+    }
+    return found
+  }
+  const devices = mine.devices.map((device, at) => {
+    const before = base.devices[at]
+    const there =
+      theirs.devices.find(({ num }) => num && num === device.num) ??
+      theirs.devices.find(({ managementNo }) => managementNo === device.managementNo) ??
+      before
+    const typed = device.visits.map((visit) => ({
+      ...visit,
+      flowRate: withUnit(visit.flowRate, 'L'),
+      oxygenConc: withUnit(visit.oxygenConc, '%'),
+    }))
+    const rows = joinRows(before.visits, typed, there.visits)
+    const visits = rows.length ? rows : [newVisit()]
+    const found = merge({ ...before, visits }, { ...device, visits }, { ...there, visits })
+    return { merged: found.merged, base: { ...found.base, visits: there.visits } }
+  })
+  const head = merge({ ...base, devices: [] }, { ...mine, devices: [] }, { ...theirs, devices: [] })
+  return {
+    merged: { ...head.merged, devices: devices.map(({ merged }) => merged) },
+    base: { ...head.base, devices: devices.map(({ base }) => base) },
+    conflicts,
+  }
+}
+
+/** The visits on the card, each with its unit. */
+export const visitsOf = ({ devices }: CareCard) =>
+  devices.flatMap(({ managementNo, visits }) =>
+    visits.filter((visit) => !isBlankRow(visit)).map((visit) => ({ managementNo, ...visit })),
+  )
+
+/** One record for each unit. What the card does not show of it stays as it is stored. */
+export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): CareCardToSave[] {
+  const found = card.devices.map((device) => storedOf(stored, device))
+  const first = found.find(Boolean)
+  return card.devices.map((device, at) => {
+    const known = found[at]
+    /** A new signature counts for all units; until then each card keeps its own. */
+    const signature = (name: 'inspector_sign' | 'patient_sign', shown: string) =>
+      shown === (first?.[name] ?? '') ? known?.[name] || shown : shown
+    return {
+      num: known?.num ?? null,
+      patient_id: device.orderId,
+      patient_name: card.patientName,
+      birth_date: card.birthDate,
+      patient_phone: card.phone,
+      check_date: device.checkDate,
+      device_type: device.deviceType,
+      device_number: device.managementNo || null,
+      device_name: device.productName || null,
+      contract_period: device.contractPeriod || null,
+      flow_rate_lpm: known?.flow_rate_lpm ?? '',
+      oxygen_concentration: known?.oxygen_concentration ?? '',
+      alarm_working: Number(isOn(known?.alarm_working ?? 1)),
+      actions_taken: known?.actions_taken ?? '',
+      inspection_result: known?.inspection_result ?? '',
+      inspector_sign: signature('inspector_sign', card.inspectorSign),
+      patient_sign: signature('patient_sign', card.patientSign),
+      edu_date: device.eduDate,
+      perf_check_equipment: Number(device.equipment),
+      perf_check_alarm: Number(device.alarm),
+      perf_check_cleaning: Number(device.cleaning),
+      edu_check_usage: Number(device.usage),
+      edu_check_emergency: Number(device.emergency),
+      edu_check_other: Number(device.other),
+      install_date: device.installDate,
+      retrieve_date: device.retrieveDate,
+      notes: device.notes,
+      provider_name: card.providerName || null,
+      provider_phone: card.providerPhone || null,
+      provider_callcenter: card.callCenter || null,
+      visit_rows: device.visits
+        .filter((visit) => !isBlankRow(visit))
+        .map(({ providerSign, ...visit }) => ({ ...visit, inspectorSign: providerSign })),
+    }
+  })
+}
+
+/** A signature that was stored as strokes, drawn as a picture. Whatever else its text holds is not let in. */
+function drawn(strokes: string): string {
+  try {
+    const { d, width = 600, height = 200 } = JSON.parse(strokes)
+    if (typeof d !== 'string' || !/^[MLHVCSQTAZ\d\s.,-]+$/i.test(d)) return ''
+    const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${Number(width)} ${Number(height)}"><path d="${d}" fill="none" stroke="#000" stroke-width="4" stroke-linecap="round" stroke-linejoin="round"/></svg>`
+    return `data:image/svg+xml;utf8,${encodeURIComponent(picture)}`
+  } catch {
+    return ''
+  }
+}
+
+/** Who signed a visit: the row's own signature, else that of the card, where there was a visit. */
+export function visitSignature(own: string, date: string, ofCard: string): string {
+  if (own.startsWith('data:image/')) return own
+  return drawn(own) || (date ? ofCard : '')
+}

@@ -1,0 +1,121 @@
+import { getCurrentInstance, shallowReactive } from 'vue'
+import { openFrames, topLayer, type Layer } from '../dialogs/layers'
+import { session } from '../session/session'
+
+/** What one click or key has started, with all requests that follow from it. */
+export interface Operation {
+  /** The window and the pressed button, such as "고객 수정 · 저장". */
+  name: string
+  /** The question that the user has confirmed, which names the record. */
+  question: string
+  /** Since when it has waited for responses without a pause. */
+  waitsSince: number
+  /** `session.number` of the user. */
+  user: number
+  /** The windows that were open. The operation may lock them. */
+  windows: readonly Layer[]
+  /** `left`: the user works on, and messages become notifications. `canceled`: nothing of it is sent or shown any more. */
+  state: 'awaited' | 'left' | 'canceled'
+  /** Requests without a response. */
+  reads: number
+  writes: number
+  hasWritten: boolean
+  /** Busy buttons and dialogs. */
+  locks: number
+  /** The notice about the long wait is shown. */
+  isSlow: boolean
+  /** The user has seen a message about its outcome. */
+  isTold: boolean
+  /** Aborts its reads. */
+  abort: AbortController
+  /** Called when the user stops waiting. */
+  onLeave: (() => void)[]
+}
+
+/** Operations with requests in progress. */
+export const operations = shallowReactive(new Set<Operation>())
+
+let current: Operation | undefined
+/** Operations that show a busy button or dialog, the newest last. */
+const locking: Operation[] = []
+
+/**
+ * The operation that the running code belongs to. It is known during the user's event and after each of its responses, up to
+ * the next timer. A component that loads its own data belongs to none.
+ */
+export const currentOperation = (): Operation | undefined => (getCurrentInstance() ? undefined : current)
+
+/** For writes, which may follow a timer or the conversion of a file. */
+export const lockingOperation = (): Operation | undefined =>
+  locking.findLast(({ state }) => state !== 'canceled')
+
+/** Called after a response, for the code that waits for it. */
+export function resumeOperation(operation: Operation | undefined): void {
+  current = operation
+  if (operation) setTimeout(() => current === operation && (current = undefined))
+}
+
+/** Marks the current operation as visibly busy, until the returned function is called. */
+export function lockOperation(onLeave?: () => void): () => void {
+  const operation = currentOperation()
+  if (!operation) return () => {}
+  if (onLeave) operation.onLeave.push(onLeave)
+  operation.locks++
+  locking.push(operation)
+  let isLocked = true
+  return () => {
+    if (!isLocked) return
+    isLocked = false
+    operation.locks--
+    locking.splice(locking.lastIndexOf(operation), 1)
+  }
+}
+
+/** An operation that the user has left no longer keeps its windows open. */
+export const isUnlocked = (window = topLayer()): boolean =>
+  [...operations].some(({ state, windows }) => state === 'left' && windows.includes(window!))
+
+/** Writes that would be interrupted by a logout. */
+export const isWriting = (): boolean => [...operations].some(({ writes }) => writes > 0)
+
+const CONTROLS = 'button, a, summary, input, select, textarea, [role=button], [role=menuitem], [role=option]'
+const MAX_LABEL = 24
+
+function nameOf(target: EventTarget | null): string {
+  if (!(target instanceof Element)) return ''
+  const control = target.closest<HTMLInputElement>(CONTROLS)
+  const label =
+    control?.getAttribute('aria-label') ||
+    control?.labels?.[0]?.textContent ||
+    control?.textContent ||
+    control?.title ||
+    ''
+  const window = target.closest('[role=dialog]')?.getAttribute('aria-label') ?? ''
+  const texts = [window, label].map((text) => text.replace(/\s+/g, ' ').trim())
+  return texts.filter((text) => text && text.length <= MAX_LABEL).join(' · ')
+}
+
+function begin(event: Event): void {
+  if (event instanceof KeyboardEvent && event.key.length === 1 && !event.ctrlKey) return
+  resumeOperation(
+    shallowReactive<Operation>({
+      name: nameOf(event instanceof SubmitEvent ? event.submitter : event.target),
+      question: '',
+      waitsSince: 0,
+      user: session.number,
+      windows: openFrames(),
+      state: 'awaited',
+      reads: 0,
+      writes: 0,
+      hasWritten: false,
+      locks: 0,
+      isSlow: false,
+      isTold: false,
+      abort: new AbortController(),
+      onLeave: [],
+    }),
+  )
+}
+
+if (typeof document !== 'undefined')
+  for (const type of ['click', 'change', 'submit', 'drop', 'keydown']) addEventListener(type, begin, true)
