@@ -19,7 +19,7 @@ import { isUrlOnly, type PurchaseOrderItem } from './purchase-items'
 import { openSignedIn } from './sign-in'
 import { detectSite, shopPage } from './sites'
 
-interface PurchaseOrder {
+export interface PurchaseOrder {
   items: PurchaseOrderItem[]
   /** The account to order with. Null uses the shop's current session. */
   account: CatalogCredentials | null

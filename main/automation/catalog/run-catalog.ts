@@ -6,7 +6,7 @@ import { openProfileWindow } from '../common/browser'
 import { errorForUser } from '../common/errors'
 import { createLogger } from '../common/flow-log'
 import { messageOf } from '../common/redact'
-import { isFormOpen, prepareOrder, shopName } from './ordering'
+import { isFormOpen, prepareOrder, shopName, type PurchaseOrder } from './ordering'
 import { isUrlOnly, type PurchaseOrderItem } from './purchase-items'
 import { saveSession, shopSessions, storedState } from './shop-sessions'
 import { usableAccount } from './sign-in'
@@ -27,7 +27,7 @@ interface ShopWindow {
 interface LeftTab {
   url: string
   /** The order whose form the user must finish in this tab. */
-  form?: { order: string; customer?: string; result: Filled }
+  form?: { key: string; customer?: string; result: Filled }
 }
 
 type Filled = { success: true } & CatalogOrderResult
@@ -133,64 +133,86 @@ export const runCatalog = (
   runInTurn(async (): Promise<Outcome> => {
     const { signal } = (running = new AbortController())
     const site = detectSite(items[0]?.url ?? '')
-    const name = shopName(site)
-    const account = usableAccount(credentials, site)
-    if (!(await discardOtherAccount(site, account)))
+    const order = { items, account: usableAccount(credentials, site), deliveryRequest, orderer }
+    if (!(await discardOtherAccount(site, order.account)))
       return { success: false, error: '열려 있는 주문서를 마친 뒤 다시 발주해 주세요.' }
 
     const window = await openWindow(site)
-    const order = JSON.stringify([items, account?.login_id, deliveryRequest, orderer])
-    let result: Outcome
-    let page: Page | undefined
-    try {
-      const forms = openForms(window)
-      const waiting = forms.find((form) => form.order === order)
-      if (waiting) {
-        await waiting.tab.bringToFront()
-        return { ...waiting.result, warning: ALREADY_OPEN }
-      }
-      const tab = (page = await takeFreeTab(window))
-      signal.addEventListener('abort', () => void tab.close())
-      if (signal.aborted) throw CLOSED
-      const signedInAs = site ? window.accounts.get(site) : undefined
-      if (site) window.accounts.delete(site)
-      const isCartTaken = forms.some(
-        ({ customer, result: { site: shop, cartCount } }) =>
-          shop === site && cartCount > 0 && customer !== orderer?.name,
-      )
-      result = await prepareOrder(page, { items, account, deliveryRequest, orderer, isCartTaken }, signedInAs)
-      // Throws if the user has closed the tab.
-      await page.bringToFront()
-      const loginId = account?.login_id ?? signedInAs
-      if (site && loginId) window.accounts.set(site, loginId)
-      const isUntouched = result.success && !isFormOpen(result) && page.url() === items[0].url
-      if (isUntouched) window.tabs.set(page, { url: page.url() })
-      else if (result.success && isFormOpen(result))
-        window.tabs.set(page, { url: page.url(), form: { order, customer: orderer?.name, result } })
-    } catch (error) {
-      log('error', `발주 오류 site=${site} url=${items[0]?.url}: ${messageOf(error)}`)
-      // A closing page reports a lost connection, so check whether it still exists.
-      const isGone = await page?.bringToFront().then(
-        () => false,
-        () => true,
-      )
-      const fallback = '발주 사이트 접속에 실패했습니다. 잠시 후 다시 시도해 주세요.'
-      result = { success: false, error: errorForUser(isGone ? CLOSED : error, fallback) }
-    }
-    if (site)
-      await saveSession(
-        window.context,
-        site,
-        result.success && result.loggedIn ? account?.login_id : undefined,
-      )
-    report(name, result)
-    // The program shows failures and warnings in its own window, which the shop's window covers.
-    const isTold = !items.every(isUrlOnly) && (!result.success || result.warning)
-    if (isTold) await showMainWindow()
+    const openForm = await showOpenForm(window, order)
+    if (openForm) return openForm
+
+    const result = await fillForm(window, site, order, signal)
+    await saveAndReport(window, site, order, result)
     return result
   }).finally(() => (running = null))
 
-function report(name: string, result: Outcome) {
+const keyOf = ({ items, account, deliveryRequest, orderer }: PurchaseOrder) =>
+  JSON.stringify([items, account?.login_id, deliveryRequest, orderer])
+
+/** False if the tab has been closed. */
+const showTab = (tab: Page) =>
+  tab.bringToFront().then(
+    () => true,
+    () => false,
+  )
+
+/** If the user must still finish the form of the same order, shows that form instead of filling in another. */
+async function showOpenForm(window: ShopWindow, order: PurchaseOrder): Promise<Filled | null> {
+  const form = openForms(window).find(({ key }) => key === keyOf(order))
+  return form && (await showTab(form.tab)) ? { ...form.result, warning: ALREADY_OPEN } : null
+}
+
+async function fillForm(
+  window: ShopWindow,
+  site: ShopKey | null,
+  order: PurchaseOrder,
+  signal: AbortSignal,
+): Promise<Outcome> {
+  const { items, account, orderer } = order
+  let page: Page | undefined
+  try {
+    const tab = (page = await takeFreeTab(window))
+    signal.addEventListener('abort', () => void tab.close())
+    if (signal.aborted) throw CLOSED
+    const signedInAs = site ? window.accounts.get(site) : undefined
+    if (site) window.accounts.delete(site)
+    const isCartTaken = openForms(window).some(
+      ({ customer, result }) => result.site === site && result.cartCount > 0 && customer !== orderer?.name,
+    )
+    const result = await prepareOrder(tab, { ...order, isCartTaken }, signedInAs)
+    // Throws if the user has closed the tab.
+    await tab.bringToFront()
+    const loginId = account?.login_id ?? signedInAs
+    if (site && loginId) window.accounts.set(site, loginId)
+    const url = tab.url()
+    if (result.success && isFormOpen(result))
+      window.tabs.set(tab, { url, form: { key: keyOf(order), customer: orderer?.name, result } })
+    else if (result.success && url === items[0].url) window.tabs.set(tab, { url })
+    return result
+  } catch (error) {
+    log('error', `발주 오류 site=${site} url=${items[0]?.url}: ${messageOf(error)}`)
+    // A closing page reports a lost connection, so check whether it still exists.
+    const isGone = page && !(await showTab(page))
+    const fallback = '발주 사이트 접속에 실패했습니다. 잠시 후 다시 시도해 주세요.'
+    return { success: false, error: errorForUser(isGone ? CLOSED : error, fallback) }
+  }
+}
+
+async function saveAndReport(
+  { context }: ShopWindow,
+  site: ShopKey | null,
+  { items, account }: PurchaseOrder,
+  result: Outcome,
+) {
+  const isLoggedIn = result.success && result.loggedIn
+  if (site) await saveSession(context, site, isLoggedIn ? account?.login_id : undefined)
+  logOutcome(shopName(site), result)
+  // The program shows failures and warnings in its own window, which the shop's window covers.
+  const isShown = !items.every(isUrlOnly) && (!result.success || result.warning)
+  if (isShown) await showMainWindow()
+}
+
+function logOutcome(name: string, result: Outcome) {
   if (!result.success) return log('info', `${name} 발주 실패 — ${result.error}`)
   const { deliveries, matchedDeliveries, loggedIn, warning } = result
   const tracked = deliveries.length
