@@ -129,7 +129,7 @@ const inWords = ({ name, residentNumber }: Patient) =>
   [name || '이름 없음', residentNumber.slice(0, 6)].filter(Boolean).join(' · ')
 
 /** Whom order and claim name, where these are two people. */
-export function twoPatients(
+export function patientMismatch(
   order: Named | null | undefined,
   { name, residentNumber }: Claimed,
 ): { order: string; claim: string } | null {
@@ -140,11 +140,11 @@ export function twoPatients(
 /**
  * Whose is a new claim, where the order has another customer than its earlier claim? Null: the user would rather look first.
  */
-export async function whoseClaim(
+export async function askClaimPatient(
   order: Named | null | undefined,
   earlier: Claimed,
 ): Promise<'same' | 'order' | 'claim' | null> {
-  const two = twoPatients(order, earlier)
+  const two = patientMismatch(order, earlier)
   if (!two) return 'same'
   const answer = await $dialog.confirm({
     kind: 'warning',

@@ -113,11 +113,11 @@ export function calcAssistiveClaimAmount(input: AssistiveClaimInput): AssistiveC
   }
 }
 
-type ReckonedClaim = Record<
+type AmountFields = Record<
   'deviceItem' | 'baseAmount' | 'noticeAmount' | 'actualPurchaseAmount' | 'personalAmount' | 'claimAmount',
   string
 >
-export const reckonClaim = (claim: ReckonedClaim, patientType: string): AssistiveClaimCalculation =>
+export const calcFormAmounts = (claim: AmountFields, patientType: string): AssistiveClaimCalculation =>
   calcAssistiveClaimAmount({
     ...claim,
     deviceName: claim.deviceItem,
@@ -126,10 +126,10 @@ export const reckonClaim = (claim: ReckonedClaim, patientType: string): Assistiv
   })
 
 /** Another item has another limit and other shares: those that were reckoned for the old one do not stay. */
-export function chooseItem(claim: ReckonedClaim, item: string, patientType: string): void {
+export function chooseItem(claim: AmountFields, item: string, patientType: string): void {
   const limitOf = (device: string) => String(findSupportAmountEntry(device)?.supportAmount ?? '')
   const shares = () => {
-    const found = reckonClaim(claim, patientType)
+    const found = calcFormAmounts(claim, patientType)
     const [personal, claimed] = found.ready ? [found.patientAmount, found.insurerAmount] : ['', '']
     return { personalAmount: String(personal), claimAmount: String(claimed) }
   }

@@ -24,7 +24,7 @@ export function claimOfOrder(order: StoredOrder, lines: readonly StoredLine[]): 
 }
 
 /** The stored claim, with what only the order knows where it says nothing. */
-export function completed(claim: AssistiveClaimForm, order: AssistiveClaimForm): AssistiveClaimForm {
+export function fillFromOrder(claim: AssistiveClaimForm, order: AssistiveClaimForm): AssistiveClaimForm {
   const isOther = claim.deviceClass && claim.deviceClass !== order.deviceClass
   const known = Object.entries({ ...order, ...(isOther && { deviceItem: '' }) })
   const missing = known.filter(([name, value]) => value && claim[name as keyof typeof claim] === '')

@@ -114,7 +114,7 @@ export function sentAssistiveClaim(claim: AssistiveClaimForm) {
 /** What the stage of a claim may be set to; others are set by the fax to the insurer's branch. */
 export const ASSISTIVE_STAGES = ['청구정보저장', '청구등록', '청구완료'] as const
 /** The stage of a claim as the server takes it; the day of completion goes along, and goes again with it. */
-export const stageOfToday = (status: string) => ({
+export const statusChange = (status: string) => ({
   status,
   claimCompletedDate: status === '청구완료' ? todayInKorea() : null,
 })

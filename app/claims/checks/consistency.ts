@@ -4,7 +4,7 @@ import type { AnyClaim, ClaimKind } from '../kinds'
 import { isSensorClaim } from '../diabetes/record'
 import { KIND_OF, sidesOf } from '../oxygen/sides'
 import { OXYGEN_PATIENT_TYPES } from '../oxygen/stages'
-import { twoPatients, type Named } from '../patient'
+import { patientMismatch, type Named } from '../patient'
 import {
   dayPart,
   diabetesUsePeriod,
@@ -173,7 +173,7 @@ function checkPatient(
   { customer }: ClaimValidationContext,
   report: Report,
 ): void {
-  const two = customer && twoPatients(customer, { name: name ?? '', residentNumber: number ?? '' })
+  const two = customer && patientMismatch(customer, { name: name ?? '', residentNumber: number ?? '' })
   if (two) report(`청구 환자(${two.claim})와 주문서의 고객(${two.order})이 다른 사람입니다`)
 }
 

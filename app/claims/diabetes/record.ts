@@ -92,7 +92,8 @@ type Named = { num?: number; continuous_glucose?: unknown }
 export const isSensorClaim = ({ continuous_glucose: flag }: Named): boolean => flag === 1 || flag === true
 
 /** Sensors and other supplies of one order are claimed apart: whether it has claims for both. */
-export const areApart = (claims: readonly Named[]): boolean => new Set(claims.map(isSensorClaim)).size > 1
+export const hasSeparateSensorClaim = (claims: readonly Named[]): boolean =>
+  new Set(claims.map(isSensorClaim)).size > 1
 
 /** An approval number says that the document was issued; blanks are none. */
 export const isIssued = (approvalNumber: string | null | undefined): boolean => !!approvalNumber?.trim()

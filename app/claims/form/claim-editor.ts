@@ -11,7 +11,7 @@ import {
   type Conflict,
   type EditRequest,
 } from '@/core'
-import { contentOf } from './claim-content'
+import { normalizedContent } from './claim-content'
 import { CLAIM_LABELS } from './field-labels'
 
 export interface StoredClaim<Claim> {
@@ -23,7 +23,7 @@ export interface StoredClaim<Claim> {
 export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Claim>> {
   phase: 'loading' | 'ready' | 'failed'
   /** Why it failed. */
-  fault: string
+  error: string
   /** Others may have stored something since: the last reading failed. */
   isOld: boolean
   history: Entry[]
@@ -41,9 +41,9 @@ export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Cla
   /** A click on a card: another claim, or, on the one that is shown, an empty one. */
   select: (id: number) => Promise<void>
   /** Puts another, new claim into the form. */
-  enter: (claim: Claim) => void
+  showNew: (claim: Claim) => void
   /** What stands in the form now counts as stored, or as typed. */
-  settle: (isStored?: boolean) => void
+  markSaved: (isStored?: boolean) => void
   /** Stores the claim; `send` answers its number. Throws why it failed; false when it is not the time, or the user says no. */
   store: (send: SendClaim<Claim>) => Promise<boolean>
 }
@@ -75,7 +75,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
 
   const editor = reactive({
     phase: 'loading',
-    fault: '',
+    error: '',
     isOld: false,
     history: [] as Entry[],
     selectedId: null,
@@ -87,12 +87,12 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     refresh,
     show,
     select,
-    enter,
-    settle,
+    showNew,
+    markSaved,
     store,
   }) as unknown as ClaimEditor<Claim, Entry>
 
-  function settle(isStored = true) {
+  function markSaved(isStored = true) {
     saved = isStored ? content() : ''
   }
 
@@ -118,7 +118,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       tellRead(true)
     } catch (error) {
       if (!isReported(error)) console.error('청구 이력 로드 오류:', (error as Error).message)
-      editor.fault = failureReason(error, '')
+      editor.error = failureReason(error, '')
       editor.phase = 'failed'
       tellRead(false)
     }
@@ -171,19 +171,19 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     base = entry.claim
     editor.selectedId = id
     how.entered?.(isOther)
-    settle()
+    markSaved()
   }
 
-  function enter(claim: Claim): void {
+  function showNew(claim: Claim): void {
     editor.selectedId = base = null
     editor.claim = claim
     how.entered?.(true)
-    settle()
+    markSaved()
   }
 
   async function select(id: number): Promise<void> {
     if (editor.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
-    if (id === editor.selectedId) enter(how.blank())
+    if (id === editor.selectedId) showNew(how.blank())
     else show(id)
   }
 
@@ -202,7 +202,10 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       unsure.delete(claim)
       return {
         sent,
-        id: before && contentOf(before) !== contentOf(sent) ? await send(sent, id, overwrite) : id,
+        id:
+          before && normalizedContent(before) !== normalizedContent(sent)
+            ? await send(sent, id, overwrite)
+            : id,
       }
     } catch (error) {
       if (!isOutcomeUnknown(error)) unsure.delete(claim)
@@ -216,7 +219,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     const compare = async () => {
       const { conflicts } = await catchUp()
       const now = editor.history.find((entry) => entry.id === id)
-      const hasArrived = !!before && !!now && contentOf(now.claim) === contentOf(before)
+      const hasArrived = !!before && !!now && normalizedContent(now.claim) === normalizedContent(before)
       return { hasArrived, conflicts: hasArrived ? [] : conflicts }
     }
     return saveCompared(compare, async ({ hasArrived }, request) => {

@@ -3,17 +3,17 @@ import { $dialog, $getErrorMessage, $toast, isDemoAccount, isReported, type Http
 import { digitsOf } from '@/core/text/digits'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { useQuery } from '@/shell/ui'
-import { TYPED } from './typed'
+import { FIELD_FORMATS } from './field-formats'
 
 const MB = 1024 * 1024
 const PDF_LIMIT = 30 * MB
 
-export const tellReading = (kind: 'success' | 'info' | 'warning' | 'error', title: string, text: string) =>
+export const showOcrResult = (kind: 'success' | 'info' | 'warning' | 'error', title: string, text: string) =>
   $dialog.alert(kind, title, text)
 
 export const isPdf = ({ type, name }: File): boolean => type === 'application/pdf' || /\.pdf$/i.test(name)
 
-const shown = (number: string) => TYPED.resident?.write?.(digitsOf(number)) ?? number
+const shown = (number: string) => FIELD_FORMATS.resident?.write?.(digitsOf(number)) ?? number
 /**
  * A prescription with another resident number than the claim's is misread or another patient's. Asks whether to take it;
  * otherwise nothing of it may enter the claim.
@@ -98,7 +98,7 @@ export function usePrescriptions<Claim extends object>(
     const source = shown.value[chosen.value]?.file
     if (!source) {
       const text = '주문서에 처방전 파일이 없습니다. 주문서에 처방전을 먼저 첨부해주세요.'
-      return tellReading('warning', '처방전 없음', text)
+      return showOcrResult('warning', '처방전 없음', text)
     }
     if (isReading.value) return
     isReading.value = true
@@ -110,10 +110,10 @@ export function usePrescriptions<Claim extends object>(
       )
       if (!file) {
         const text = '첨부 이미지를 받아오는 중 오류가 발생했습니다. 다시 시도해주세요.'
-        return await tellReading('error', '처방전을 불러오지 못했습니다', text)
+        return await showOcrResult('error', '처방전을 불러오지 못했습니다', text)
       }
       if (isPdf(file) && file.size > PDF_LIMIT)
-        return await tellReading('error', '파일 크기 초과', how.tooLarge)
+        return await showOcrResult('error', '파일 크기 초과', how.tooLarge)
       const fill = await how.read(file, source.url)
       if (isGone) return
       if (asked !== form.claim) {
@@ -127,7 +127,7 @@ export function usePrescriptions<Claim extends object>(
       const isLimited = (error as HttpError).response?.status === 429
       const text = $getErrorMessage(error, 'OCR 분석 중 오류가 발생했습니다.')
       const title = isLimited ? 'OCR 분석 한도 초과' : '분석 실패'
-      await tellReading(isLimited ? 'warning' : 'error', title, text)
+      await showOcrResult(isLimited ? 'warning' : 'error', title, text)
     } finally {
       isReading.value = false
     }

@@ -1,5 +1,5 @@
 import type { DiabetesClaim, DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
-import { areApart, claimSupport, isSensorClaim } from '@/claims'
+import { claimSupport, hasSeparateSensorClaim, isSensorClaim } from '@/claims'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
@@ -59,7 +59,7 @@ export function productsOf(
   claims: readonly ClaimRow[],
   products: readonly StoredLine[],
 ): StoredLine[] {
-  const isApart = areApart(claims)
+  const isApart = hasSeparateSensorClaim(claims)
   const own = products.filter((product) => !isApart || isSensor(product) === isSensorClaim(claim))
   return own.length ? own : [...products]
 }

@@ -15,7 +15,7 @@ let reading: () => object
 /** What becomes of a first claim. */
 let afterwards: (row: AssistiveClaim) => void
 let asked: [on: string, input: Record<string, unknown>][]
-const tell = { saved: vi.fn(), patientTypeChanged: vi.fn() }
+const notify = { saved: vi.fn(), patientTypeChanged: vi.fn() }
 
 /** As the server stores what it is sent. */
 const rowOf = ({ residentNumber, ...sent }: Record<string, unknown>): AssistiveClaim => ({
@@ -66,7 +66,7 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks())
 
 async function open() {
-  const form = createAssistiveForm(7, tell)
+  const form = createAssistiveForm(7, notify)
   await vi.waitFor(() => expect(form.phase).toBe('ready'))
   return form
 }

@@ -2,24 +2,24 @@ import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey }
 import type { AssistiveClaim, StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, ask, companyKey, showFailure, type EditRequest } from '@/core'
 import { digitsOf } from '@/core/text/digits'
-import { contentOf } from '../../form/claim-content'
-import type { ClaimNews } from '../../form/claim-news'
+import { normalizedContent } from '../../form/claim-content'
+import type { ClaimNotifier } from '../../form/claim-notifier'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
-import { Overtaken, takeOver } from '../../form/overtaken'
+import { ClaimExistsError, mergeIntoExisting } from '../../form/existing-claim'
 import { storeStage } from '../../run/stage'
 import { hasBattery } from '../device-items'
-import { claimOfOrder, completed } from '../from-order'
-import { assistiveClaimOfRow, sentAssistiveClaim, stageOfToday, type AssistiveClaimForm } from '../record'
+import { claimOfOrder, fillFromOrder } from '../from-order'
+import { assistiveClaimOfRow, sentAssistiveClaim, statusChange, type AssistiveClaimForm } from '../record'
 import { batteryRecord } from './battery'
 
-type AssistiveNews = Pick<ClaimNews, 'saved' | 'patientTypeChanged'>
+type AssistiveNotifier = Pick<ClaimNotifier, 'saved' | 'patientTypeChanged'>
 type AssistiveEntry = StoredClaim<AssistiveClaimForm>
 
 const FIRST_STAGE = '청구정보저장'
 const UNREGISTERED = '미등록'
 
 /** The claim for the device of an order; there is one, which is entered first and changed from then on. */
-export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
+export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) {
   const battery = batteryRecord(orderId)
   const facts = reactive({
     orderId,
@@ -33,7 +33,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   const readClaims = () => ask('GET /assistanceClaimData/:orderId', { orderId }, { silent: true })
   const entryOf = (row: AssistiveClaim): AssistiveEntry => ({
     id: row.num,
-    claim: completed(assistiveClaimOfRow(row), begun),
+    claim: fillFromOrder(assistiveClaimOfRow(row), begun),
   })
   const editor = claimEditor({
     read: () => Promise.all([readClaims(), ask('GET /orderDetail/:id', { id: orderId }, { silent: true })]),
@@ -48,7 +48,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     newest: ([first]) => first.id,
     firstId: null,
     blank: () => assistiveClaimOfRow({}),
-    begin: () => editor.enter({ ...begun }),
+    begin: () => editor.showNew({ ...begun }),
   })
 
   const form = reactive({
@@ -73,13 +73,13 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
     $dialog.alert(kind, title, text)
 
-  const said = (claim: AssistiveClaimForm) => contentOf(sentAssistiveClaim(claim))
+  const said = (claim: AssistiveClaimForm) => normalizedContent(sentAssistiveClaim(claim))
   /** An order has one claim: where one stands that says something else, a colleague was faster. */
   async function create(typed: AssistiveClaimForm): Promise<number> {
     const claim = { ...typed, status: FIRST_STAGE }
     const isMine = (row: AssistiveClaim) => said(assistiveClaimOfRow(row)) === said(claim)
     const [known] = (await readClaims()).data
-    if (known && !isMine(known)) throw new Overtaken(entryOf(known).claim, known.num)
+    if (known && !isMine(known)) throw new ClaimExistsError(entryOf(known).claim, known.num)
     if (known) return known.num
     const sent = { orderId, ...sentAssistiveClaim(claim) }
     const { data } = await ask('POST /assistanceClaimData', sent, { silent: true })
@@ -89,12 +89,12 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     if (!num) throw new Error('the new claim is nowhere to be found')
     // Entered in the same moment, it lies hidden under this one, and nobody can delete it.
     const hidden = rows.find((row) => row.num < num)
-    if (hidden && !isMine(hidden)) throw new Overtaken(entryOf(hidden).claim, num)
+    if (hidden && !isMine(hidden)) throw new ClaimExistsError(entryOf(hidden).claim, num)
     return num
   }
   async function change(num: number, claim: AssistiveClaimForm, request: EditRequest): Promise<number> {
     const [newest] = editor.history
-    if (newest && newest.id !== num) throw new Overtaken(newest.claim, newest.id)
+    if (newest && newest.id !== num) throw new ClaimExistsError(newest.claim, newest.id)
     const sent = { orderId, ...sentAssistiveClaim(claim), status: claim.status || FIRST_STAGE }
     await ask('PUT /assistanceClaimData/:num', { num, ...sent }, request)
     return num
@@ -133,11 +133,12 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     } catch (error) {
       // The stage is nobody's typing.
       const { status, claimCompletedDate } = editor.claim
-      if (error instanceof Overtaken) await takeOver(editor, { ...begun, status, claimCompletedDate }, error)
+      if (error instanceof ClaimExistsError)
+        await mergeIntoExisting(editor, { ...begun, status, claimCompletedDate }, error)
       else await showFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
-    tell.saved()
+    notify.saved()
     const text = '보장구 청구 정보가 성공적으로 저장되었습니다.'
     // It is not reached either where the claim's own answer was lost.
     if (form.hasBattery && !isBatterySaved)
@@ -150,7 +151,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
   async function setStage(status: string): Promise<void> {
     const { selected } = editor
     if (!selected || editor.isSaving || status === form.stage) return
-    const stage = stageOfToday(status)
+    const stage = statusChange(status)
     // A claim that is saved beside it would bring the old stage back.
     editor.isSaving = true
     try {
@@ -164,8 +165,8 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
     const fields = { ...stage, claimCompletedDate: stage.claimCompletedDate ?? '' }
     Object.assign(selected.claim, fields)
     if (editor.selectedId === selected.id) Object.assign(editor.claim, fields)
-    if (!isTouched) editor.settle()
-    tell.saved()
+    if (!isTouched) editor.markSaved()
+    notify.saved()
   }
 
   async function setPatientType(patientType: string): Promise<void> {
@@ -180,7 +181,7 @@ export function createAssistiveForm(orderId: number, tell: AssistiveNews) {
       return showFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
     }
     facts.patientType = patientType
-    tell.patientTypeChanged(patientType)
+    notify.patientTypeChanged(patientType)
   }
 
   void editor.load()

@@ -27,7 +27,7 @@ export function batteryRecord(orderId: number) {
   const record = reactive({
     phase: 'unread' as 'unread' | 'loading' | 'ready' | 'failed',
     /** Why it failed. */
-    fault: '',
+    error: '',
     fields: fieldsOf(),
     isTouched: () => JSON.stringify(record.fields) !== JSON.stringify(stored),
     load,
@@ -57,7 +57,7 @@ export function batteryRecord(orderId: number) {
       await read()
     } catch (error) {
       console.error('배터리 정보 조회 오류:', (error as Error).message)
-      record.fault = failureReason(error, '')
+      record.error = failureReason(error, '')
       if (record.phase === 'loading') record.phase = 'failed'
     }
   }

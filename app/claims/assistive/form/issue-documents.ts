@@ -1,5 +1,5 @@
 import { $dialog, openScreen } from '@/core'
-import { isStoredFirst } from '../../form/stored-first'
+import { ensureSaved } from '../../form/ensure-saved'
 import type { AssistiveForm } from './assistive-form'
 
 /** Tax invoice and cash receipt of the stored claim; afterwards the form takes over what was issued. */
@@ -8,7 +8,7 @@ export async function issueDocuments(form: AssistiveForm): Promise<void> {
     const text = '먼저 청구 정보를 등록해주세요.'
     return $dialog.alert('warning', '청구 이력 없음', text)
   }
-  if (!(await isStoredFirst(form.isTouched(), () => form.save(true)))) return
+  if (!(await ensureSaved(form.isTouched(), () => form.save(true)))) return
   await openScreen('document-issuance', {
     orderId: form.orderId,
     kind: 'assistive',

@@ -1,7 +1,7 @@
 import { BUILTIN_ENGINE } from '@bridge/index'
 import { $notify } from '@/core'
 import { listedModels, type ListedModel } from './listed-model'
-import { askPublicSite, tellFailed } from './public-site'
+import { askPublicSite, reportFailure } from './public-site'
 
 const NAME = '공단 보장구 이관'
 
@@ -14,11 +14,11 @@ export async function lookUpModels(kinds: readonly string[]): Promise<ListedMode
     steps: ['nhis-model-register'],
     busy: { title: '공단 품목 조회 중...', text: `선택된 ${kinds.length}개 품목을 조회합니다.` },
     refused: '조회 실패',
-    fault: '공단 품목 조회 중 오류가 발생했습니다.',
+    fallbackText: '공단 품목 조회 중 오류가 발생했습니다.',
   })
   if (!result) return null
   if (!Array.isArray(result.products)) {
-    await tellFailed(NAME, '조회 실패', '공단 응답에 목록이 없습니다.')
+    await reportFailure(NAME, '조회 실패', '공단 응답에 목록이 없습니다.')
     return null
   }
   const models = listedModels(result.products)

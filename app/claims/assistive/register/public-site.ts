@@ -14,25 +14,25 @@ interface LookUp {
   /** The title when the site or the program says no. */
   refused: string
   /** Where nobody says why. */
-  fault: string
+  fallbackText: string
 }
 
 /** Has the program look something up at the insurer's public site; null when there is no result, which the user knows. */
 export async function askPublicSite(lookUp: LookUp): Promise<CrawlResult | null> {
-  const { name, opening, task, steps, busy, refused, fault } = lookUp
+  const { name, opening, task, steps, busy, refused, fallbackText } = lookUp
   if (desktop()) $toast.info(`${name} 시작`, opening)
   try {
     const result = await withCrawlProgress(task, steps, busy.title, busy.text)
     if (!result || result.success) return result
-    await tellFailed(name, refused, result.error || fault)
+    await reportFailure(name, refused, result.error || fallbackText)
   } catch (error) {
     console.error(`[${name}] 크롤링 오류:`, (error as Error).message)
-    await tellFailed(name, '오류 발생', $getErrorMessage(error, fault))
+    await reportFailure(name, '오류 발생', $getErrorMessage(error, fallbackText))
   }
   return null
 }
 
-export async function tellFailed(name: string, title: string, text: string): Promise<void> {
+export async function reportFailure(name: string, title: string, text: string): Promise<void> {
   $notify('error', `${name} 실패`, text)
   await $dialog.alert('error', title, text)
 }

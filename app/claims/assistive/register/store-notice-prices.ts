@@ -2,7 +2,7 @@ import { BUILTIN_ENGINE } from '@bridge/index'
 import { $dialog, $notify, companyKey, getEnvironmentConfig } from '@/core'
 import { storedToken } from '@/core/session/token'
 import { listedModels, type ListedModel } from './listed-model'
-import { askPublicSite, tellFailed } from './public-site'
+import { askPublicSite, reportFailure } from './public-site'
 
 const NAME = '공단 고시금액 저장'
 
@@ -34,7 +34,7 @@ export async function storeNoticePrices(): Promise<ListedModel[] | null> {
     steps: ['nhis-notice-price', 'nhis-notice-price-match'],
     busy: { title: '공단 고시금액 저장 중...', text: '공단에서 품목과 고시가격을 가져오고 있습니다.' },
     refused: '저장 실패',
-    fault: '공단 고시금액 저장 중 오류가 발생했습니다.',
+    fallbackText: '공단 고시금액 저장 중 오류가 발생했습니다.',
   })
   if (!result) return null
 
@@ -44,7 +44,7 @@ export async function storeNoticePrices(): Promise<ListedModel[] | null> {
     matchError && `고시가격 매칭 실패: ${matchError}`,
   ])
   if (faults && !saveResult && !matchResult) {
-    await tellFailed(NAME, '저장 실패', faults)
+    await reportFailure(NAME, '저장 실패', faults)
     return null
   }
   const done = together([

@@ -5,7 +5,7 @@ import type { DiabetesClaim, RentalListRow } from '@bridge/server'
 import { groupRows, hintsOf, listRows, periodsOf, filterRows } from './board-rules'
 import { checkDiabetesClaim } from './check'
 import { kindOfProduct } from './products'
-import { claimToDo, diabetesRow, isSamePatient } from './rows'
+import { currentClaim, diabetesRow, isSamePatient } from './rows'
 
 const claim = (num: number, status: string, more: Partial<DiabetesClaim> = {}): DiabetesClaim => ({
   num,
@@ -23,7 +23,7 @@ test.each([
   ['the newest, when all are complete', [claim(5, '청구완료', filled), claim(4, '청구완료', filled)], 5],
   ['none', [], undefined],
 ])('the claim that is to be done: %s', (_, claims, num) => {
-  expect(claimToDo(claims, ({ num }) => num === 9)?.num).toBe(num)
+  expect(currentClaim(claims, ({ num }) => num === 9)?.num).toBe(num)
 })
 
 test('an order with two open claims says how many of them have gone out', () => {

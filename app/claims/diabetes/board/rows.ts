@@ -28,7 +28,7 @@ const saysSomething = (claim: DiabetesClaim) =>
   Boolean(claim.diabetes_date || claim.diabetes_type || claim.doctor_number)
 
 /** Never one that is complete while another is open, and none that was sent while another was not. */
-export function claimToDo(
+export function currentClaim(
   claims: readonly DiabetesClaim[],
   isSent: (claim: DiabetesClaim) => boolean = () => false,
 ): DiabetesClaim | null {
@@ -51,7 +51,7 @@ export function diabetesRow(
   known: OrderClaims | undefined,
   sent: ReadonlySet<number>,
 ): DiabetesRow {
-  const claim = known ? claimToDo(known.claims, ({ num }) => sent.has(num)) : null
+  const claim = known ? currentClaim(known.claims, ({ num }) => sent.has(num)) : null
   return {
     id: order.num,
     name: order.name ?? '',

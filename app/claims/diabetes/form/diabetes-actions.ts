@@ -9,11 +9,11 @@ import {
   todayInKorea,
 } from '@/core'
 import { claimDeletion } from '../../form/claim-deletion'
-import { isStoredFirst } from '../../form/stored-first'
+import { ensureSaved } from '../../form/ensure-saved'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { storeStage } from '../../run/stage'
 import { blankDiabetesClaim } from '../record'
-import type { DiabetesForm, DiabetesNews } from './diabetes-form'
+import type { DiabetesForm, DiabetesNotifier } from './diabetes-form'
 import type { DiabetesEntry } from './history'
 
 export const DIABETES_PATIENT_TYPES = ['일반', '차상위', '기초', '의료급여'] as const
@@ -21,7 +21,7 @@ const FIRST = '청구정보저장'
 const DONE = '청구완료'
 
 /** What is done with stored claims; it counts at once and leaves what is being typed alone. */
-export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
+export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
   const { orderId } = form
 
   async function bringTo({ id: num }: DiabetesEntry, stage: string, completedOn: string): Promise<void> {
@@ -40,7 +40,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     } catch (error) {
       return showFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
     }
-    tell.saved()
+    notify.saved()
   }
 
   async function setCompletedOn(entry: DiabetesEntry, day: string): Promise<void> {
@@ -53,7 +53,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     }
     if (day) $toast.success('청구 완료일 저장', `${entry.title} · ${day}`)
     else $toast.info('청구 완료일 삭제', entry.title)
-    tell.saved()
+    notify.saved()
   }
 
   async function setRecipientType(patientType: string): Promise<void> {
@@ -69,7 +69,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
       return showFailure(error, '변경 실패', '환자 유형 변경에 실패했습니다.')
     }
     form.recipientType = patientType
-    tell.patientTypeChanged(patientType)
+    notify.patientTypeChanged(patientType)
     if ((before === '기초') !== (patientType === '기초')) await beginAnew()
   }
 
@@ -84,7 +84,7 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
         failed.push(entry.title)
       }
     }
-    if (failed.length < underWay.length) tell.saved()
+    if (failed.length < underWay.length) notify.saved()
     if (!failed.length) return
     const text = `${failed.join(', ')}의 상태를 청구정보저장으로 바꾸지 못했습니다. 직접 바꿔 주세요.`
     await $dialog.alert('warning', '청구 상태 초기화 일부 실패', text)
@@ -97,14 +97,14 @@ export function diabetesActions(form: DiabetesForm, tell: DiabetesNews) {
     insists: (documents) =>
       showIssuedDocumentBlockedAlert(documents, '이 청구에는 <b>발행된 문서</b>가 있습니다.', '그래도 삭제'),
     isDeleted(claimId, wasShown) {
-      if (wasShown) form.enter(blankDiabetesClaim())
-      tell.deleted({ orderId, claimId })
+      if (wasShown) form.showNew(blankDiabetesClaim())
+      notify.deleted({ orderId, claimId })
     },
   })
 
   /** Tax invoice and cash receipt of a claim; afterwards its card shows what was issued. */
   async function issue({ id }: DiabetesEntry): Promise<void> {
-    if (!(await isStoredFirst(id === form.selectedId && form.isTouched(), form.save))) return
+    if (!(await ensureSaved(id === form.selectedId && form.isTouched(), form.save))) return
     await openScreen('document-issuance', { orderId, kind: 'diabetes', claimId: id })
     await form.refresh()
   }

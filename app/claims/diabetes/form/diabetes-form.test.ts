@@ -15,7 +15,7 @@ let asked: ReturnType<typeof fakeServer>
 /** What happens once a claim is stored. */
 let afterwards: () => void
 let setStage: (input: { num: unknown; status: string }) => unknown
-const tell = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn() }
+const notify = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn() }
 
 const row = (num: number, fields: object = {}) => ({ num, name: '김하늘', ...fields }) as DiabetesClaim
 const changes = (on: string) => asked.filter(([path]) => path.startsWith(on)).length
@@ -68,7 +68,7 @@ afterEach(() => vi.restoreAllMocks())
 let reading: () => unknown
 
 async function open() {
-  const form = createDiabetesForm(7, null, tell)
+  const form = createDiabetesForm(7, null, notify)
   await vi.waitFor(() => expect(form.phase).toBe('ready'))
   return form
 }
@@ -273,7 +273,7 @@ test('another way to the insurer begins with its first stage; what could not be 
   setStage = ({ num }) => {
     if (Number(num) === 2) throw refusal(500)
   }
-  await diabetesActions(form, tell).setRecipientType('기초')
+  await diabetesActions(form, notify).setRecipientType('기초')
   expect(form.history.map(({ stage }) => stage)).toEqual(['청구완료', '청구등록', '청구정보저장'])
   expect($dialog.alert).toHaveBeenCalledWith(
     'warning',
@@ -285,7 +285,7 @@ test('another way to the insurer begins with its first stage; what could not be 
 test('a stage shows also where the history was read anew while it was stored', async () => {
   const form = await open()
   setStage = () => form.refresh()
-  await diabetesActions(form, tell).setStage(form.history[0], '환자등록')
+  await diabetesActions(form, notify).setStage(form.history[0], '환자등록')
   expect(form.history.map(({ stage }) => stage)).toEqual(['환자등록', '청구정보저장'])
 })
 

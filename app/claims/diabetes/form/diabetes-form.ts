@@ -6,15 +6,15 @@ import { residentNumberOf } from '@/core/text/person'
 import { enteredClaim } from '../entered-claim'
 import { lineOfStored } from '@/core/order/line-sources'
 import { type OrderLine } from '@/core/order/line'
-import type { ClaimNews } from '../../form/claim-news'
+import type { ClaimNotifier } from '../../form/claim-notifier'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
-import { useOpenSections } from '../../form/kept'
-import { Overtaken, takeOver } from '../../form/overtaken'
-import { whoseClaim } from '../../patient'
+import { useOpenSections } from '../../form/persisted-ref'
+import { ClaimExistsError, mergeIntoExisting } from '../../form/existing-claim'
+import { askClaimPatient } from '../../patient'
 import { blankDiabetesClaim, diabetesClaimOfRow, sentDiabetesClaim, type DiabetesClaimForm } from '../record'
 import { copiedClaim, diabetesHistory, OPEN_AFTER_COPY, type DiabetesEntry } from './history'
 
-export type DiabetesNews = Omit<ClaimNews, 'stepChanged'>
+export type DiabetesNotifier = Omit<ClaimNotifier, 'stepChanged'>
 
 /** What tells the claims of an order apart. */
 const OWN = ['prescriptionDate', 'purchaseDate', 'useStartDate', 'continuousGlucose'] as const
@@ -25,7 +25,7 @@ const readDiabetesClaims = (orderId: number) =>
   ask('GET /diabetesClaimData/:orderId', { orderId }, { silent: true })
 
 /** The diabetes claims of an order and the one that is being edited. */
-export function createDiabetesForm(orderId: number, firstId: number | null, tell: DiabetesNews) {
+export function createDiabetesForm(orderId: number, firstId: number | null, notify: DiabetesNotifier) {
   const around = reactive({
     order: null as StoredOrder | null,
     lines: [] as OrderLine[],
@@ -72,7 +72,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
     const { order } = around
     const orderedOn = dayOf(order?.orderdate)
     const claim = diabetesClaimOfRow(known)
-    editor.enter({
+    editor.showNew({
       ...claim,
       name: order?.name ?? '',
       residentNumber: residentNumberOf(order),
@@ -87,13 +87,13 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
   async function startNew(): Promise<void> {
     if (editor.isSaving || !(await mayLeave())) return
     const [last] = editor.history
-    const whose = last ? await whoseClaim(around.order, last.claim) : 'same'
+    const whose = last ? await askClaimPatient(around.order, last.claim) : 'same'
     if (!whose) return
     begin({ continuous_glucose: [editor, ...editor.history].some(({ claim }) => claim.continuousGlucose) })
     if (whose !== 'claim') return
     const { name, residentNumber, phone } = last.claim
     Object.assign(editor.claim, { name, residentNumber, phone })
-    editor.settle()
+    editor.markSaved()
   }
 
   /** The copy is stored at once; its days are filled in afterwards. */
@@ -113,12 +113,12 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
       cancel: '취소',
     })
     if (answer !== 'ok') return
-    const whose = await whoseClaim(around.order, selected.claim)
+    const whose = await askClaimPatient(around.order, selected.claim)
     if (!whose) return
     if (whose === 'order') return begin({ continuous_glucose: selected.claim.continuousGlucose })
-    editor.enter(copiedClaim(selected.claim))
+    editor.showNew(copiedClaim(selected.claim))
     // It exists on the screen alone until it is stored.
-    editor.settle(false)
+    editor.markSaved(false)
     around.openFields = OPEN_AFTER_COPY
     sections.value.patient = true
     await save(
@@ -135,8 +135,8 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
       if (!(await editor.store(send))) return false
     } catch (error) {
       if (isReported(error)) return false
-      if (error instanceof Overtaken) {
-        await takeOver(editor, begun.claim, error)
+      if (error instanceof ClaimExistsError) {
+        await mergeIntoExisting(editor, begun.claim, error)
         return false
       }
       console.error('당뇨 청구 정보 저장 오류:', (error as Error).message)
@@ -145,7 +145,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
       await $dialog.alert('error', '저장 실패', [fault, reason].filter(Boolean).join('\n'))
       return false
     }
-    tell.saved()
+    notify.saved()
     await $dialog.alert('success', title, text)
     return true
   }
@@ -175,7 +175,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, tell
       .find((other) => OWN.every((name) => other.claim[name] === claim[name]))
     if (!theirs) return
     await ask('DELETE /diabetesClaimData/:num', { num, force: true }, { silent: true })
-    throw new Overtaken(theirs.claim, theirs.id)
+    throw new ClaimExistsError(theirs.claim, theirs.id)
   }
 
   async function send(claim: DiabetesClaimForm, id: number | null, request: EditRequest): Promise<number> {

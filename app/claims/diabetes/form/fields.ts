@@ -1,4 +1,4 @@
-import type { FieldKind } from '../../form/typed'
+import type { FieldKind } from '../../form/field-formats'
 import type { DiabetesClaimForm } from '../record'
 
 type TextField = Exclude<keyof DiabetesClaimForm, 'continuousGlucose' | 'lot'>

@@ -5,11 +5,11 @@ import {
   clearOldSpecialist,
   confirmPatient,
   isPdf,
+  showOcrResult,
   SPECIALIST_CLEARED,
-  tellReading,
   usePrescriptions,
 } from '../../form/usePrescriptions'
-import { readDiabetesPrescription } from '../reading'
+import { parseDiabetesPrescription } from '../parse-prescription'
 import type { DiabetesClaimForm } from '../record'
 import type { DiabetesForm } from './diabetes-form'
 
@@ -20,14 +20,14 @@ export function usePrescription(form: DiabetesForm) {
     const pairs = await recognisePrescription(isPdf(file) ? file : await compressForOcr(file), {
       silent: true,
     })
-    const found = readDiabetesPrescription(pairs)
+    const found = parseDiabetesPrescription(pairs)
     const names = Object.keys(found) as (keyof DiabetesClaimForm)[]
     // The values may be somebody's: only what was read is noted, and how much.
     console.info('[OCR]', pairs.length, '→', names.join(', '))
     return async () => {
       if (!names.length) {
         const text = '처방전에서 분석할 수 있는 데이터를 찾을 수 없습니다.'
-        return tellReading('warning', '분석 결과 없음', text)
+        return showOcrResult('warning', '분석 결과 없음', text)
       }
       const { claim } = form
       if (!(await confirmPatient(claim.residentNumber, found.residentNumber)) || claim !== form.claim) return
@@ -37,8 +37,8 @@ export function usePrescription(form: DiabetesForm) {
       const taken = names.filter((name) => merged[name] === found[name])
       Object.assign(form.claim, merged)
       form.marks = Object.fromEntries(taken.map((name) => [name, 'ai']))
-      await tellReading('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
-      if (isCleared) await tellReading('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
+      await showOcrResult('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
+      if (isCleared) await showOcrResult('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
     }
   }
 

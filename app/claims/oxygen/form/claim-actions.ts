@@ -1,16 +1,16 @@
 import { $dialog, ask, openScreen, showFailure } from '@/core'
 import { countLabel, type HistoryEntry } from '../history'
 import { claimDeletion } from '../../form/claim-deletion'
-import { isStoredFirst } from '../../form/stored-first'
+import { ensureSaved } from '../../form/ensure-saved'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { storeStage } from '../../run/stage'
 import { alignStage } from '../stages'
-import type { ClaimNews } from '../../form/claim-news'
+import type { ClaimNotifier } from '../../form/claim-notifier'
 import type { ClaimFormState } from './oxygen-form'
 import TypeChangeForm from './TypeChangeForm.vue'
 
 /** What is done with stored claims; it counts at once and leaves what is being typed alone. */
-export function claimActions(form: ClaimFormState, tell: ClaimNews) {
+export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
   const { orderId } = form
 
   /** The stored claim has changed in one thing: so do its card and, where it is shown, the form. */
@@ -19,7 +19,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
     Object.assign(entry.claim, fields)
     if (entry.id !== form.selectedId) return
     Object.assign(form.claim, fields)
-    if (!isTouched) form.settle()
+    if (!isTouched) form.markSaved()
   }
 
   async function bringTo(entry: HistoryEntry, status: string): Promise<boolean> {
@@ -103,7 +103,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNews) {
 
   /** Tax invoice and cash receipt of a claim. */
   async function issue({ id }: HistoryEntry): Promise<void> {
-    if (!(await isStoredFirst(id === form.selectedId && form.isTouched(), form.save))) return
+    if (!(await ensureSaved(id === form.selectedId && form.isTouched(), form.save))) return
     await openScreen('document-issuance', { orderId, kind: 'oxygen', claimId: id })
   }
 

@@ -12,9 +12,9 @@ import {
 } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { residentNumberOf } from '@/core/text/person'
-import type { ClaimNews } from '../../form/claim-news'
+import type { ClaimNotifier } from '../../form/claim-notifier'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
-import { whoseClaim } from '../../patient'
+import { askClaimPatient } from '../../patient'
 import { devicesOf } from '../devices'
 import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
@@ -51,7 +51,7 @@ class SameClaim extends Error {
 }
 
 /** The oxygen claims of an order and the one that is being edited. */
-export function createClaimForm(orderId: number, initialClaimId: number | null, tell: ClaimNews) {
+export function createClaimForm(orderId: number, initialClaimId: number | null, tell: ClaimNotifier) {
   /** Our own news need no second reading. */
   let isTelling = false
 
@@ -136,7 +136,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   function begin(isOther = false): void {
     const { claim, order, devices, facts } = form
     const kept = isOther ? {} : Object.fromEntries(LASTING.map((name) => [name, claim[name]]))
-    editor.enter(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
+    editor.showNew(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
     // A later claim that is not copied begins with another prescription.
     if (isOther || !form.history.length)
       Object.assign(form.claim, { startDate: dayOf(order?.oxygen_start), endDate: dayOf(order?.oxygen_end) })
@@ -150,14 +150,14 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     form.marks = Object.fromEntries(
       marked.filter((name) => form.claim[name]).map((name) => [name, 'changed']),
     )
-    editor.settle()
+    editor.markSaved()
   }
 
   async function startNew(): Promise<void> {
     const text = '청구가 중지된 환자입니다.\n재개 후 새로운 청구를 생성할 수 있습니다.'
     if (form.isSuspended) return refuse('청구 생성 불가', text)
     if (form.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
-    const whose = await whoseClaim(form.order, form.claim)
+    const whose = await askClaimPatient(form.order, form.claim)
     if (whose) begin(whose === 'order')
   }
 
@@ -181,7 +181,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       cancel: '취소',
     })
     if (answer !== 'ok') return
-    const whose = await whoseClaim(form.order, selected.claim)
+    const whose = await askClaimPatient(form.order, selected.claim)
     if (!whose) return
     if (whose === 'order') return begin(true)
     const next = nextClaim(selected.claim, facts)
@@ -190,13 +190,13 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       return over(facts.collectedOn ? isOver : reason)
     }
     const sides = sidesOf(next.receiptType)
-    editor.enter({
+    editor.showNew({
       ...next,
       homeOxygenNumber: sides.includes('home') ? devices.home || next.homeOxygenNumber : '',
       mobileOxygenNumber: sides.includes('mobile') ? devices.mobile || next.mobileOxygenNumber : '',
     })
     // It exists on the screen alone until it is saved.
-    editor.settle(false)
+    editor.markSaved(false)
     await $dialog.alert('success', '복사 완료', '청구 데이터가 폼에 복사되었습니다.')
   }
 

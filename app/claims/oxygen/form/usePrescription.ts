@@ -6,8 +6,8 @@ import {
   clearOldSpecialist,
   confirmPatient,
   isPdf,
+  showOcrResult,
   SPECIALIST_CLEARED,
-  tellReading,
   usePrescriptions,
 } from '../../form/usePrescriptions'
 import { readPrescription } from '../prescription'
@@ -32,21 +32,21 @@ export function usePrescription(form: ClaimFormState) {
     const file = await legible(original, url).catch(() => null)
     if (!file) {
       const text = 'PDF 파일의 이미지 크기가 너무 큽니다. 이미지 파일(JPG/PNG)로 변환 후 업로드해주세요.'
-      return () => tellReading('error', '분석 실패', text)
+      return () => showOcrResult('error', '분석 실패', text)
     }
     const asked = { file, claimType: 'oxygen' }
     const { data, testResultReview } = await ask('POST /processOcr', asked, { silent: true })
     if (!data?.length)
-      return () => tellReading('warning', '분석 결과 없음', '처방전에서 정보를 추출할 수 없습니다.')
+      return () => showOcrResult('warning', '분석 결과 없음', '처방전에서 정보를 추출할 수 없습니다.')
     const found = readPrescription(data)
-    if (!found) return () => tellReading('info', '수동 입력 필요', '일부 정보를 수동으로 입력해주세요.')
+    if (!found) return () => showOcrResult('info', '수동 입력 필요', '일부 정보를 수동으로 입력해주세요.')
     return async () => {
       const { claim } = form
       if (!(await confirmPatient(claim.residentNumber, found.residentNumber)) || claim !== form.claim) return
       const isCleared = clearOldSpecialist(claim, found)
       fill(found)
       await tellReview(testResultReview)
-      if (isCleared) await tellReading('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
+      if (isCleared) await showOcrResult('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
     }
   }
 
@@ -77,7 +77,7 @@ export function usePrescription(form: ClaimFormState) {
 
   async function tellReview(review?: { status?: string; reasons?: string[] } | null) {
     if (!review || review.status === 'ok')
-      return tellReading('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
+      return showOcrResult('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
     form.sections.tests = true
     const intro = '처방전의 다른 정보는 입력했습니다. 검사결과 체크박스를 직접 확인해 주세요.'
     const reasons = (review.reasons ?? []).map((reason) => `<li>${escapeHtml(reason)}</li>`).join('')

@@ -1,8 +1,8 @@
-import { kept, parsed, useOpenSections } from '../../form/kept'
+import { parseJson, persistedRef, useOpenSections } from '../../form/persisted-ref'
 import { CLAIM_SORT_OPTIONS, type ClaimSortKey } from '../history'
 
 export const useSortKey = () =>
-  kept<ClaimSortKey>(
+  persistedRef<ClaimSortKey>(
     'oxygenClaimSortKey',
     (stored) => CLAIM_SORT_OPTIONS.find(({ value }) => value === stored)?.value ?? 'default',
     String,
@@ -10,10 +10,10 @@ export const useSortKey = () =>
 
 const MANY = 200
 export const useCollapsedGroups = () =>
-  kept<string[]>(
+  persistedRef<string[]>(
     'oxygenClaimCollapsedGroups',
     (stored) => {
-      const list = parsed(stored)
+      const list = parseJson(stored)
       return Array.isArray(list) ? list.filter((key) => typeof key === 'string').slice(-MANY) : []
     },
     (keys) => JSON.stringify(keys.slice(-MANY)),

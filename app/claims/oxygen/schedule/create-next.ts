@@ -11,7 +11,7 @@ import {
   openScreen,
   todayInKorea,
 } from '@/core'
-import { whoseClaim } from '../../patient'
+import { askClaimPatient } from '../../patient'
 import type { OxygenPatientRow } from '../board/patient-row'
 import { candidatesOf, type MonthChoice } from '../board/picking'
 import { countLabel } from '../history'
@@ -48,7 +48,7 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       let result = await makeNextClaim(row)
       notice.close()
       if (result.end === 'unclear') {
-        const whose = await whoseClaim(result.order, result.claim)
+        const whose = await askClaimPatient(result.order, result.claim)
         // Another patient's first claim has to be entered.
         if (whose === 'order')
           await openScreen('oxygen-claim', { orderId: row.orderId, initialClaimId: row.id })

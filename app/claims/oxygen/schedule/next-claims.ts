@@ -1,6 +1,6 @@
 import type { StoredOrder } from '@bridge/server'
 import { ask, isOutcomeUnknown } from '@/core'
-import { twoPatients } from '../../patient'
+import { patientMismatch } from '../../patient'
 import { isRetrievalComplete, nextClaim } from '../next-claim'
 import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
@@ -54,7 +54,7 @@ export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<N
   ])
   const source = history.find(({ id }) => id === row.id)
   if (!source) return { end: 'gone' }
-  if (!isSure && twoPatients(order, source.claim)) return { end: 'unclear', order, claim: source.claim }
+  if (!isSure && patientMismatch(order, source.claim)) return { end: 'unclear', order, claim: source.claim }
   const collectedOn = facts.collectedOn || (row.isReturned ? row.returnDate : '')
   const [newest] = [...history].sort((one, other) => other.createdOn.localeCompare(one.createdOn))
   const claim = isRetrievalComplete(newest.claim, collectedOn)

@@ -1,5 +1,5 @@
 import type { Collection, PartialCollection } from '@bridge/server'
-import { areApart, isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
+import { hasSeparateSensorClaim, isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { isOxygenItem, isSensor, wordsOf } from '@/core/order/line-kinds'
 import { shownBarcode } from '@/core/order/line-sources'
@@ -45,7 +45,7 @@ export const linesOfClaim = (
   claim: AnyClaim,
   claims: readonly AnyClaim[],
 ): readonly OrderLine[] =>
-  areApart(claims) ? lines.filter(({ item }) => isSensor(item) === isSensorClaim(claim)) : lines
+  hasSeparateSensorClaim(claims) ? lines.filter(({ item }) => isSensor(item) === isSensorClaim(claim)) : lines
 
 /** What the portal is told of the order beside its claim. */
 export const claimOrderOf = (

@@ -2,8 +2,8 @@ import {
   askAboutSentClaim,
   claimRun,
   clientInfoOf,
+  ensureSaved,
   findMissingClaimFields,
-  isStoredFirst,
   LOOK_FIRST,
   missingDocuments,
   REQUIRED_CLAIM_DOCUMENTS,
@@ -101,7 +101,7 @@ export function claimSubmission(
     const stored = { ...order, fields: fieldsOf(order.stored), lines: order.storedLines }
     const isTyped = stableStringify(claimOrderOf(order)) !== stableStringify(claimOrderOf(stored))
     const text = '공단에는 저장된 품목과 날짜로 청구합니다.\n먼저 저장하시겠습니까?'
-    return isStoredFirst(isTyped, order.save, { text, ok: '저장하고 진행' })
+    return ensureSaved(isTyped, order.save, { text, ok: '저장하고 진행' })
   }
 
   /** A claim is under way: it goes on, or is stopped, and no other begins before it has ended. */

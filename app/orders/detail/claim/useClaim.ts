@@ -13,7 +13,7 @@ import {
   nextStage,
   recordWaiting,
   sentStateOf,
-  stageOfToday,
+  statusChange,
   storedStage,
   storeStage,
   unrecordedClaims,
@@ -162,7 +162,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     if (!next || !claim || state.isRunning) return
     try {
       // The board of assistive devices goes by the day of completion.
-      const stage = kind === 'assistance' ? stageOfToday(next) : { status: next }
+      const stage = kind === 'assistance' ? statusChange(next) : { status: next }
       await storeStage(kind, { num: claim.num, ...stage })
     } catch (error) {
       return showFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')

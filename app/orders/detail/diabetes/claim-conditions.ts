@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
-import { areApart, isSensorClaim } from '@/claims'
+import { hasSeparateSensorClaim, isSensorClaim } from '@/claims'
 import {
   $dialog,
   $toast,
@@ -37,7 +37,7 @@ export function useClaimConditions(order: StoredOrderState) {
   const support = useSupport({
     calc,
     isStored: true,
-    isApart: () => areApart(claims.value),
+    isApart: () => hasSeparateSensorClaim(claims.value),
     lines: () => order.lines,
     residentNumber: () => order.fields.number,
     purchasedOn: () =>

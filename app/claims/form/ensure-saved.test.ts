@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { $dialog } from '@/core'
-import { isStoredFirst } from './stored-first'
+import { ensureSaved } from './ensure-saved'
 
 test.each<[string, boolean, 'ok' | null, boolean, number]>([
   ['what is stored is issued unasked', false, null, true, 0],
@@ -9,6 +9,6 @@ test.each<[string, boolean, 'ok' | null, boolean, number]>([
 ])('%s', async (_, isTouched, answer, isIssued, saves) => {
   vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
   const save = vi.fn(async () => true)
-  expect(await isStoredFirst(isTouched, save)).toBe(isIssued)
+  expect(await ensureSaved(isTouched, save)).toBe(isIssued)
   expect(save).toHaveBeenCalledTimes(saves)
 })

@@ -10,10 +10,10 @@ export interface ClaimFormEvents {
 }
 
 /** The same for the parts of a form, which know nothing of its window. */
-export const claimNews = (emit: EmitFn<ClaimFormEvents>) => ({
+export const claimNotifier = (emit: EmitFn<ClaimFormEvents>) => ({
   saved: () => emit('claimInfoSaved'),
   deleted: (claim: { orderId: number; claimId: number }) => emit('claimDeleted', claim),
   patientTypeChanged: (patientType: string) => emit('patientTypeChanged', patientType),
   stepChanged: () => emit('claimStepChanged'),
 })
-export type ClaimNews = ReturnType<typeof claimNews>
+export type ClaimNotifier = ReturnType<typeof claimNotifier>

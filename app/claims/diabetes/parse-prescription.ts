@@ -145,7 +145,7 @@ const byLabel = new Map(
 for (const field of READY) byLabel.set(field, { field, read: asRead })
 
 /** The first pair that gives a value for a field counts. */
-export function readDiabetesPrescription(pairs: readonly RecognisedField[]): Partial<DiabetesClaimForm> {
+export function parseDiabetesPrescription(pairs: readonly RecognisedField[]): Partial<DiabetesClaimForm> {
   const found: Partial<DiabetesClaimForm> = {}
   for (const { name, inferText } of pairs) {
     const text = String(inferText ?? '')

@@ -2,7 +2,7 @@ import { $dialog, mergeEdits } from '@/core'
 import type { ClaimEditor, StoredClaim } from './claim-editor'
 
 /** A colleague has entered the same claim: what it says, and the number of the one that counts now. */
-export class Overtaken<Claim extends object> extends Error {
+export class ClaimExistsError<Claim extends object> extends Error {
   constructor(
     readonly theirs: Claim,
     readonly id: number,
@@ -12,10 +12,10 @@ export class Overtaken<Claim extends object> extends Error {
 }
 
 /** What was typed here since `begun` goes into the claim that counts, beside what the colleague has entered. */
-export async function takeOver<Claim extends object>(
+export async function mergeIntoExisting<Claim extends object>(
   editor: Pick<ClaimEditor<Claim, StoredClaim<Claim>>, 'claim' | 'refresh' | 'show'>,
   begun: Claim,
-  { theirs, id }: Overtaken<Claim>,
+  { theirs, id }: ClaimExistsError<Claim>,
 ): Promise<void> {
   const { merged } = mergeEdits(begun, editor.claim, theirs)
   await editor.refresh()

@@ -5,7 +5,7 @@ import { digitsOf } from '@/core/text/digits'
 export type FieldKind = 'day' | 'amount' | 'count' | 'decimal' | 'resident' | 'phone' | 'code'
 
 /** What is taken of the typing, and how it is shown. */
-export const TYPED: {
+export const FIELD_FORMATS: {
   [Kind in FieldKind]?: { read: (typed: string) => string; write?: (text: string) => string; most?: number }
 } = {
   count: { read: digitsOf },

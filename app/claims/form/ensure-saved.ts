@@ -1,7 +1,7 @@
 import { $dialog } from '@/core'
 
 /** Documents and claims are made of what is stored: what was typed is saved before, or nothing happens. */
-export async function isStoredFirst(
+export async function ensureSaved(
   isTouched: boolean,
   save: () => Promise<boolean>,
   { source = '청구 정보', text = '', ok = '저장하고 발행' } = {},

@@ -1,7 +1,7 @@
 import { ref, watch, type Ref } from 'vue'
 
 /** How staff like to see a claim form; it stays so for every order. */
-export function kept<Value>(
+export function persistedRef<Value>(
   name: string,
   read: (stored: string) => Value,
   write: (value: Value) => string = (value) => JSON.stringify(value),
@@ -27,7 +27,7 @@ export function kept<Value>(
   return value
 }
 
-export function parsed(text: string): unknown {
+export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
@@ -37,8 +37,8 @@ export function parsed(text: string): unknown {
 
 /** Which sections of a form are open, as they were left; only what the form knows and only yes or no is taken. */
 export const useOpenSections = <Name extends string>(name: string, usual: Record<Name, boolean>) =>
-  kept(name, (stored) => {
-    const known = parsed(stored)
+  persistedRef(name, (stored) => {
+    const known = parseJson(stored)
     const sections = { ...usual }
     if (typeof known !== 'object' || known === null || Array.isArray(known)) return sections
     for (const section of Object.keys(usual) as Name[]) {

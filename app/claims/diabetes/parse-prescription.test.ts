@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { readableSize } from '@/core/http/form-data'
-import { readDiabetesPrescription } from './reading'
+import { parseDiabetesPrescription } from './parse-prescription'
 
 test.each([
   ['주민번호', '800101 2000001', { residentNumber: '8001012000001' }],
@@ -30,12 +30,12 @@ test.each([
   ['doctorLicense', '1207', { doctorLicense: '1207' }],
   ['성명', '김하늘', {}],
 ])('%s "%s" says %o', (name, inferText, expected) =>
-  expect(readDiabetesPrescription([{ name, inferText }])).toEqual(expected),
+  expect(parseDiabetesPrescription([{ name, inferText }])).toEqual(expected),
 )
 
 test('the first label that gives a value counts', () =>
   expect(
-    readDiabetesPrescription([
+    parseDiabetesPrescription([
       { name: '전화번호', inferText: '없음' },
       { name: '휴대폰', inferText: '010-1234-5678' },
       { name: '연락처', inferText: '010-9999-9999' },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { TYPED, type FieldKind } from './typed'
+import { FIELD_FORMATS, type FieldKind } from './field-formats'
 
 test.each<[FieldKind, string, string, string?]>([
   ['decimal', '1.2.', '1.2'],
@@ -10,7 +10,7 @@ test.each<[FieldKind, string, string, string?]>([
   ['phone', '01012345678', '01012345678', '010-1234-5678'],
   ['code', 'ab-12 한', 'AB12'],
 ])('%s: of "%s" the claim keeps "%s"', (kind, typed, kept, shown) => {
-  const { read, write } = TYPED[kind]!
+  const { read, write } = FIELD_FORMATS[kind]!
   expect(read(typed)).toBe(kept)
   expect(write?.(kept)).toBe(shown)
 })
