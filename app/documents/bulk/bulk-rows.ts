@@ -21,6 +21,7 @@ import {
   isShortUse,
   overlap,
   parseAmount,
+  partOfInvoice,
   paysNoShare,
   receiptTariff,
   splitTax,
@@ -28,6 +29,7 @@ import {
   type Amounts,
   type DocumentOwner,
   type DocumentSlot,
+  type IssuedDocument,
   type OxygenKind,
   type StoredDocument,
 } from '../issuing'
@@ -45,6 +47,11 @@ export type IssuedSlots = Partial<Record<DocumentSlot, BulkInvoice>>
 interface BulkInvoice extends StoredDocument {
   /** The device that it is for, by what stands on it; null is for both, undefined while nobody has looked. */
   part?: OxygenKind | null
+}
+
+export function bulkInvoice(document: IssuedDocument): BulkInvoice {
+  const { key, number, date, amount } = document
+  return { key, number, date, amount, part: partOfInvoice(document) }
 }
 
 /** One document that can be issued: for a claim, or for one of its two devices. */

@@ -10,7 +10,7 @@ import {
   withBusyDialog,
 } from '@/core'
 import { relayAccount } from '../issuing'
-import { collect, type Submission } from './bulk-run'
+import { refreshResult, type Submission } from './submission'
 
 const TYPED = '-'
 
@@ -61,7 +61,7 @@ export async function lookUpResult(
     const known = submissions.find(({ id }) => id === submitID)
     const data = await withBusyDialog('결과 조회 중...', '대량 발행 결과를 조회하고 있습니다.', async () => {
       if (!known) return askFor(submitID)
-      await collect(known)
+      await refreshResult(known)
       onCollected()
       // Of cash receipts the relay need not know anything here.
       return askFor(submitID).catch((): Told => ({ results: resultsOf(known) }))

@@ -1,8 +1,7 @@
 import { ask } from '@/core'
 import { factsOf } from '../claim/claim-facts'
 import { issuedDocuments, type DocumentOwner } from '../issuing'
-import type { BulkClaim } from './bulk-rows'
-import { bulkInvoice } from './bulk-run'
+import { bulkInvoice, type BulkClaim } from './bulk-rows'
 
 /** The claim as it is stored now, with its documents; null when it is gone. */
 export async function readClaim({ claim }: BulkClaim): Promise<BulkClaim | null> {

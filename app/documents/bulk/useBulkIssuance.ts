@@ -19,6 +19,7 @@ import {
   blankFilter,
   BULK_NAMES,
   bulkClaims,
+  bulkInvoice,
   isIssued,
   joinRows,
   ownRentsOf,
@@ -31,11 +32,13 @@ import {
   type IssuedSlots,
 } from './bulk-rows'
 import { confirmWriteDates, issuedDocuments } from '../issuing'
-import { blankSettings, bulkInvoice, issueRows, type BulkOutcome, type Submission } from './bulk-run'
+import { blankSettings } from './bulk-paper'
 import { freeCancelled } from './free-cancelled'
+import { issueRows, type BulkOutcome } from './issue-rows'
 import { lookUpResult } from './look-up-result'
 import { hasPoints } from './points'
 import { readClaim } from './read-claim'
+import type { Submission } from './submission'
 
 /** Tax invoices and cash receipts for many claims. What is typed lives here until it is issued. */
 export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: () => void) {
@@ -276,7 +279,7 @@ async function confirmOwnRents(rows: readonly BulkRow[]): Promise<boolean> {
 async function runWithProgress(
   rows: readonly BulkRow[],
   { kind, settings }: Run,
-  note: (submission: Submission) => void,
+  onSubmit: (submission: Submission) => void,
 ): Promise<BulkOutcome> {
   const title = `${BULK_NAMES[kind]} 대량 발행 중...`
   const began = Date.now()
@@ -289,8 +292,8 @@ async function runWithProgress(
   const clock = setInterval(tell, 1000)
   try {
     return await issueRows(rows, settings, {
-      note,
-      tell: (text) => {
+      onSubmit,
+      onProgress: (text) => {
         doing = text
         tell()
       },

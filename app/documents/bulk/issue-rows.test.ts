@@ -6,7 +6,8 @@ import { issueDocument, type Papers } from '../issuing'
 import type { BulkIssuanceRow } from '../screens'
 import { freeCancelled } from './free-cancelled'
 import { bulkClaims, isIssued, rowOf, splitRow, type BulkKind, type BulkRow } from './bulk-rows'
-import { blankSettings, issueRows } from './bulk-run'
+import { blankSettings } from './bulk-paper'
+import { issueRows } from './issue-rows'
 
 declare const window: Window & { happyDOM: { setURL(url: string): void } }
 let server: TestServer
