@@ -58,7 +58,7 @@ const run = (...claims: BatchClaim[]) => {
   return place ? place.start(claims).finally(place.release) : Promise.reject(new Error('refused'))
 }
 
-test('each patient is reported as it went, and a failure stops nobody else', async () => {
+test('each result is reported, and a failure does not stop the other claims', async () => {
   answer = ({ claimId }) =>
     claimId === 'run-2'
       ? { success: false, outcome: 'refused', error: '자격이 없습니다' }
@@ -78,7 +78,7 @@ test('each patient is reported as it went, and a failure stops nobody else', asy
   expect(tasks.every(({ sendAgain }) => sendAgain === false)).toBe(true)
 })
 
-test('whoever hears that a claim may have arrived hears that it must not go out again unseen', async () => {
+test('an unknown outcome is reported with a warning against sending the claim again', async () => {
   answer = () => ({ success: false, outcome: 'unconfirmed', error: '접수 여부 모름' })
   globalMessageSystem.setUserId('staff')
   await skipTimers(run(claim(1), claim(2)))
@@ -89,7 +89,7 @@ test('whoever hears that a claim may have arrived hears that it must not go out 
   )
 })
 
-test('what the insurer accepted while our server was away is remembered, not offered again', async () => {
+test('a claim accepted while our server is away is remembered, with a warning against sending it again', async () => {
   answer = () => {
     server['POST /claimCrawlResult'] = server['POST /automationFailure'] = () => {
       throw networkError()
@@ -105,7 +105,7 @@ test('what the insurer accepted while our server was away is remembered, not off
   expect(claimFailures.oxygen).toMatchObject([{ patient_id: 1, local_only: true }])
 })
 
-test('a server that is away for a moment costs nobody the claim', async () => {
+test('a short outage of our server fails no claim', async () => {
   const read = vi.fn(claim(1).read).mockRejectedValueOnce(networkError())
   const refused = async () => {
     throw refusal(404, '주문이 없습니다')
@@ -117,7 +117,7 @@ test('a server that is away for a moment costs nobody the claim', async () => {
   ])
 })
 
-test('whoever waits for our server when the run is stopped has not failed', async () => {
+test('a claim that waits for our server when the run is stopped has not failed', async () => {
   const read = vi.fn(async () => {
     throw networkError()
   })
@@ -128,7 +128,7 @@ test('whoever waits for our server when the run is stopped has not failed', asyn
   expect([tasks, claimFailures.oxygen, states()]).toEqual([[], [], ['waiting']])
 })
 
-test('a stopped run sends nobody else, and does not end the next one', async () => {
+test('a stopped run sends no more claims, and does not end the next run', async () => {
   let end = (_: object) => {}
   answer = () => new Promise<object>((resolve) => (end = resolve))
   globalMessageSystem.setUserId('staff')
@@ -148,7 +148,7 @@ test('a stopped run sends nobody else, and does not end the next one', async () 
   expect([states(), claimBatch.active, claimRun.running]).toEqual([['success'], false, null])
 })
 
-test('a run that is stopped while it is prepared has nothing of the one before', async () => {
+test('a run stopped during its preparation shows no patients of the run before', async () => {
   globalMessageSystem.setUserId('staff')
   await skipTimers(run(claim(1, { kind: 'diabetes' })))
   claimBatch.hold()
@@ -157,7 +157,7 @@ test('a run that is stopped while it is prepared has nothing of the one before',
   expect(globalMessageSystem.messages[0].title).toBe('청구 자동화가 중지되었습니다')
 })
 
-test('with its user the run is gone, and the next one hears of no patient', async () => {
+test('a run ends with its session, and the next user sees none of its patients', async () => {
   let end = (_: object) => {}
   answer = () => new Promise<object>((resolve) => (end = resolve))
   const first = run(claim(1), claim(2))
@@ -173,14 +173,14 @@ test('with its user the run is gone, and the next one hears of no patient', asyn
   expect([tasks.length, globalMessageSystem.messages.length]).toEqual([1, 0])
   expect([claimFailures.oxygen, asked.map(([on]) => on)]).toEqual([[], []])
   expect(unrecordedClaims(1)).toMatchObject([{ claimDataId: 1 }])
-  // Back in the company of the run, its users hear that it did not reach everybody.
+  // Users of the run's company learn how many claims were not sent.
   $globalState.company_key = 1
   tellCutOff()
   tellCutOff()
   expect(globalMessageSystem.messages).toMatchObject([{ text: expect.stringContaining('1명은 청구하지') }])
 })
 
-test('what one user was still preparing does not go out in the run of the next', async () => {
+test('claims prepared by one user are not sent in the run of the next one', async () => {
   const earlier = claimBatch.hold()!
   session.number++
   const place = claimBatch.hold()!

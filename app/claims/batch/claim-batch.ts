@@ -11,19 +11,19 @@ import { wordsOf } from './words'
 export interface BatchClaim {
   kind: ClaimKind
   step: ClaimRunStep
-  /** The number of its record: in however many folders it lies, it goes out once. */
+  /** `num` of the claim's record. A claim chosen twice is sent once. */
   id: number
   orderId: number
   name: string
-  /** Its papers as the host keeps them, and the name of their folder. */
+  /** Paths of its documents on the host, and the id of their folder. */
   papers: { id: string; paths: readonly string[] }
-  /** Also where it may have gone out before: the user has been asked. */
+  /** The user has confirmed sending it again. */
   sendAgain?: boolean
-  /** The stage that it has once the insurer has accepted it, where the server does not choose it. */
+  /** Stage after acceptance; chosen by the server by default. */
   stage?: string
-  /** Reads the claim as it stands when its turn comes; a text says why it must not go any more. */
+  /** Reads the current claim when its turn comes. A string is the reason not to send it. */
   read: ClaimJob['read']
-  /** The insurer has accepted it, and our server knows. */
+  /** Called once our server has recorded the accepted claim. */
   onDone?(): void
 }
 
@@ -32,12 +32,12 @@ export interface BatchPatient {
   kind: ClaimKind
   name: string
   step: ClaimRunStep
-  /** "skipped": it was not sent, because it must not be any more. */
+  /** "skipped": not sent, because it must no longer be sent. */
   status: 'waiting' | 'processing' | 'success' | 'fail' | 'skipped'
   reason?: string
 }
 
-/** The insurer's portal gets a breath between two claims; a run may cost a second a patient beside its answers. */
+/** Rest for the insurer's portal between two claims. A run may add one second per patient to the portal's response times. */
 const PAUSE_MS = 300
 const DRAWN_MS = 30
 const UNRECORDED =
@@ -46,11 +46,11 @@ const UNRECORDED =
 const count = (...states: BatchPatient['status'][]) =>
   claimBatch.patients.filter(({ status }) => states.includes(status)).length
 
-/** A run of many claims. There is one for the whole program, and it goes on when its page is left. */
+/** A run of many claims. The program has only one at a time. It continues when its page is left. */
 export const claimBatch = reactive({
-  /** From the first preparation to the end: no page can begin another run. */
+  /** From preparation to end. No other run can start. */
   active: false,
-  /** The panel with the patients stands until it has been seen. */
+  /** The progress panel is shown until the user has seen the result. */
   visible: false,
   patients: [] as BatchPatient[],
   total: computed((): number => claimBatch.patients.length - count('skipped')),
@@ -61,29 +61,29 @@ export const claimBatch = reactive({
 })
 useUnsaved({ isSaving: () => claimBatch.active })
 
-/** Each run has a mark of its own, so that one that was stopped changes nothing of the next. */
+/** Identifies the current run, so that a stopped one cannot change the next. */
 let current: symbol | null = null
-/** The claim that is at the insurer's portal. */
+/** Id of the claim that is being sent. */
 let sending = ''
 
-/** Takes the place for a run that is still being prepared; null when there is a run. */
+/** Reserves the run while it is being prepared; null if there is one already. */
 function hold() {
   if (claimBatch.active) return null
   const mark = (current = Symbol('run'))
   const isMine = () => current === mark
-  // While it is prepared there is nobody to show or to count.
+  // Until the run starts, show no patients of the last one.
   Object.assign(claimBatch, { active: true, visible: false, patients: [] })
   return {
-    /** Does nothing when the run was stopped while it was prepared, or its user has gone. */
+    /** Does nothing if the run was stopped during preparation or its user has signed out. */
     start: (claims: readonly BatchClaim[]) => start(claims, isMine),
-    /** Gives the place back, if it still is this run's. */
+    /** Ends the reservation, unless another run has replaced it. */
     release() {
       if (isMine()) [current, claimBatch.active] = [null, false]
     },
   }
 }
 
-/** Sends them one after the other, and answers when the last one has ended. */
+/** Sends the claims one after the other; resolves after the last one. */
 async function start(claims: readonly BatchClaim[], isMine: () => boolean): Promise<void> {
   if (!isMine()) return
   const chosen = [...new Map(claims.map((claim) => [`${claim.kind} ${claim.id}`, claim])).values()]
@@ -124,7 +124,7 @@ function tally(): string {
   return skipped ? `${text} · 보내지 않음 ${skipped}건` : text
 }
 
-/** Ends the run: what is under way is broken off, and the rest stays as it is. */
+/** Stops the claim in progress and sends no more. */
 async function stop(): Promise<void> {
   if (!claimBatch.active) return
   const left = count('waiting', 'processing')
@@ -135,7 +135,7 @@ async function stop(): Promise<void> {
   await claimRun.stop(sending)
 }
 
-// A run belongs to whoever began it: the next user neither sees it nor pays for it.
+// A run ends with its session: the next user must not see its patients.
 watch(
   () => session.number,
   () => {
@@ -147,20 +147,20 @@ watch(
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** While our server is away nobody is given up: a run of hours outlasts its restart. */
-const PATIENCE_MS = [2000, 5000, 10_000, 20_000, 30_000]
+/** A run of hours must survive a restart of our server. */
+const RETRY_DELAYS_MS = [2000, 5000, 10_000, 20_000, 30_000]
 
-/** A claim that somebody sends from its order meanwhile goes first. */
+/** Claims that are sent from their orders meanwhile go first. */
 async function sendInTurn(job: ClaimJob, isMine: () => boolean): Promise<ClaimEnd> {
-  const patience = [...PATIENCE_MS]
+  const delays = [...RETRY_DELAYS_MS]
   for (;;) {
     while (claimRun.running && isMine()) await pause(PAUSE_MS)
     if (!isMine()) return { outcome: 'given-up' }
     const end = await claimRun.send(job)
     const isServerAway = end.outcome === 'not-sent' && end.fault && !isRefused(end.fault)
-    const rest = isServerAway && patience.shift()
-    if (!rest) return end
-    await pause(rest)
+    const delay = isServerAway && delays.shift()
+    if (!delay) return end
+    await pause(delay)
   }
 }
 
@@ -172,14 +172,14 @@ async function sendOne(
   const words = wordsOf(kind)
   const begun = Date.now()
   const user = session.number
-  /** Whoever has signed in meanwhile hears nothing of it, and their company's log keeps no stranger's patient. */
+  /** The next user must not see the result, nor their company's log another company's patient. */
   const isGone = () => session.number !== user
   const fail = async (reason: string, end?: ClaimEnd) => {
     if (isGone()) return { status: 'fail', reason } as const
     $notify('error', ...words.failed(claim, reason))
     const fault = end?.outcome === 'not-sent' ? end.fault : undefined
     const details = { ms: Date.now() - begun, statusCode: fault?.response?.status }
-    // Of an unknown end the log knows already.
+    // `claimRun` has logged an unknown outcome already.
     if (end?.outcome !== 'unconfirmed') await claimLog.add(claim, reason, details)
     return { status: 'fail', reason } as const
   }
@@ -198,12 +198,12 @@ async function sendOne(
   )
   if (!isMine() && !hasLeft) return { status: 'waiting' }
   if (end.outcome === 'skipped') return { status: 'skipped', reason: end.error }
-  // The board of diabetes claims lists failures as work to do; what the user stopped is none.
+  // The diabetes board lists failures as work to do. A claim stopped by the user is none.
   if (end.outcome === 'stopped' && kind === 'diabetes' && !isMine()) return { status: 'waiting' }
   if (end.outcome !== 'done') return fail(reasonOf(end), end)
   if (!end.isRecorded) return fail(UNRECORDED)
   claim.onDone?.()
-  // The page has drawn the change before it draws the notice: neither makes it stand still.
+  // Render the change before the notification, so that the page never freezes.
   await pause(DRAWN_MS)
   $notify('success', ...words.done(claim))
   return { status: 'success' }

@@ -6,19 +6,19 @@ const RUNS = {
 }
 type Run = keyof typeof RUNS
 
-/** Each company has its own: whoever works in two hears of a run when back in the one that it was for. */
+/** Stored by company, for users who work for several. */
 const key = (run: Run) => `runLeft_${run}_${companyKey()}`
 
 /**
- * How many wait in the run under way. It ends with its page: when the user signs out, changes the company or closes the
- * program. The number says nothing of the patients, so it may outlast the session.
+ * Stores how many claims of the current run are not sent yet. A run ends with its page: after a logout, a change of company
+ * or the end of the program. The number contains no personal data, so it may outlast the session.
  */
 export function keepWaiting(count: number, run: Run = 'claims'): void {
   if (count) localStorage.setItem(key(run), String(count))
   else localStorage.removeItem(key(run))
 }
 
-/** The first page of the same company after that says how many the run did not reach. */
+/** Reports the unsent claims of interrupted runs, once. */
 export function tellCutOff(): void {
   for (const run of Object.keys(RUNS) as Run[]) {
     const count = Number(localStorage.getItem(key(run)))

@@ -1,7 +1,7 @@
 import { $dialog, showFailure } from '@/core'
 import { claimLog, type ClaimEntry } from '../run/claim-log'
 
-/** Deletes one failure, or all that a board shows, and says so. */
+/** Deletes failures and reports the result. */
 export async function removeFailures(entries: readonly ClaimEntry[], areAll: boolean): Promise<void> {
   const { left, error } = await claimLog.remove(entries)
   if (left) {

@@ -1,7 +1,7 @@
 import { $dialog, desktop, showFailure } from '@/core'
 import { claimBatch } from './claim-batch'
 
-/** What all runs of many claims say before they begin. */
+/** Whether a run can start; if not, the user sees the reason. */
 export async function mayStart(): Promise<boolean> {
   if (claimBatch.active) {
     await $dialog.alert('warning', '자동화 진행 중', '이미 청구 자동화가 진행 중입니다.')

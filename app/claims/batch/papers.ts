@@ -12,7 +12,7 @@ interface LostPaper {
 }
 const AT_ONCE = 3
 
-/** Hands the papers of all patients to the host before the first claim goes out, and tells which cannot go along. */
+/** Stores the documents of all claims on the host before the first one is sent. `lost` lists those that failed. */
 export async function preparePapers<
   Claim extends { orderId: number; name: string; files: readonly RunFile[]; isListUnread?: boolean },
 >(claims: readonly Claim[]): Promise<{ ready: Map<Claim, BatchClaim['papers']>; lost: LostPaper[] }> {
@@ -32,7 +32,7 @@ export async function preparePapers<
   return { ready, lost }
 }
 
-/** The addresses of stored papers run out: they are asked for once more. */
+/** URLs of stored documents expire, so request them again. */
 async function freshly({ orderId, files }: { orderId: number; files: readonly RunFile[] }) {
   if (!orderId || files.every(({ file }) => file)) return files
   const now = await readOrderDocuments(orderId, { silent: true }).catch(() => [])
@@ -40,7 +40,7 @@ async function freshly({ orderId, files }: { orderId: number; files: readonly Ru
   return files.map((file) => ({ ...file, url: addresses.get(file.key) || file.url }))
 }
 
-/** What was added from the disk stays with the order; where it does not, it goes to the insurer all the same. */
+/** Stores local files with the order. After a failure they are still sent to the insurer. */
 async function keepWithOrder(patient: { orderId: number; name: string; files: readonly RunFile[] }) {
   const added = patient.files.flatMap(({ file }) => file ?? [])
   if (!added.length) return
@@ -49,7 +49,7 @@ async function keepWithOrder(patient: { orderId: number; name: string; files: re
   )
 }
 
-/** Nobody's claim goes out without a paper that was meant to go along, unless the user says so. */
+/** Asks before claims are sent without some of their documents. */
 export async function mayGoWithout(lost: readonly LostPaper[]): Promise<boolean> {
   if (!lost.length) return true
   const answer = await $dialog.confirm({

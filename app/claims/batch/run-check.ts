@@ -1,18 +1,18 @@
 import type { ClaimRunStep } from '../run/claim-task'
 
-/** What is found before a run. Errors do not bar a claim by themselves: the user decides. */
+/** A finding before a run. The user can send claims despite errors. */
 export interface AutomationIssue {
   level: 'error' | 'warning'
-  /** What was looked at, such as "환자명". */
+  /** The checked field, such as "환자명". */
   field: string
   message: string
 }
 
-/** Whom the dialog shows; the boards give their own rows. */
+/** A patient in the dialog. Boards pass their own rows. */
 export interface CheckedPatient {
   id: number
   name: string
-  /** Said of the claim in place of its devices and cycles. */
+  /** Shown instead of devices and cycles. */
   infoLabel?: string
   receiptType?: string
   homeCount?: string
@@ -29,14 +29,14 @@ interface Found<Patient> extends Checked<Patient> {
 export interface AutomationValidationResult<Patient extends CheckedPatient = CheckedPatient> {
   passed: Checked<Patient>[]
   warnings: Found<Patient>[]
-  /** `warnings` are those that the same patient has besides. */
+  /** `warnings` are additional findings for the same patient. */
   errors: (Found<Patient> & { warnings: AutomationIssue[] })[]
 }
 
-/** What the user makes of it: on, without some, or back to the choice of patients. */
+/** The user continues, perhaps without some patients, or goes back to choosing them. */
 export type RunDecision = { goesOn: true; without: number[] } | { goesOn: false }
 
-/** Sorts them by the worst that was found, each list in the order given. */
+/** Groups patients by their worst finding. */
 export function sortChecked<Patient extends CheckedPatient>(
   found: readonly Found<Patient>[],
 ): AutomationValidationResult<Patient> {
@@ -51,7 +51,7 @@ export function sortChecked<Patient extends CheckedPatient>(
   return result
 }
 
-/** These two stand in the order, not in the claim. */
+/** These two fields belong to the order, not to the claim. */
 export const needsOrderEdit = (issues: readonly AutomationIssue[]): boolean =>
   issues.some(({ field }) => field === '환자명' || field === '주민등록번호')
 

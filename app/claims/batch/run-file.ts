@@ -1,29 +1,29 @@
 import type { OrderDocument } from '@/core/order/order-documents'
 
-/** A paper that goes to the insurer with a claim: of its order, or added from the disk. */
+/** A document to send with a claim: one of its order, or a local file. */
 export interface RunFile extends Pick<OrderDocument, 'fileName' | 'documentType' | 'url' | 'size'> {
-  /** Tells papers of one name apart; only of one of the order. */
+  /** Distinguishes documents with the same name. Local files have none. */
   registeredOn?: string
-  /** Tells it apart from the other papers of its patient. */
+  /** Unique among the documents of a patient. */
   key: string
   uploadedAt?: string
-  /** Only of one that was added from the disk. */
+  /** The content of a local file. */
   file?: File
 }
-/** Papers by the number of their claim's record. */
+/** Documents by `num` of their claim. */
 export type RunFiles = ReadonlyMap<number, readonly RunFile[]>
 
 export const hasFile = (files: readonly RunFile[], ...words: string[]): boolean =>
   files.some(({ fileName }) => words.some((word) => fileName.includes(word)))
 
-/** Whom a run takes, and the papers of everybody who was offered. */
+/** The chosen patients, and the documents of all offered ones. */
 export interface RunSelection {
   selectedPatientIds: number[]
   finalFilesMap: RunFiles
 }
 
 let localFiles = 0
-/** One from the disk, added as often as it is chosen. */
+/** The same file can be added several times. */
 export const localFile = (file: File): RunFile => ({
   key: `local ${++localFiles}`,
   fileName: file.name.normalize(),

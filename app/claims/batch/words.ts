@@ -6,7 +6,7 @@ interface Whose {
 }
 
 type Told = readonly [title: string, text?: string]
-/** How a run and its claims are told of. */
+/** Notifications about a run and its claims. */
 interface RunWords {
   ended: string
   stopped: string

@@ -1,6 +1,6 @@
 import { addDays } from '@/core/text/days'
 
-/** What the claim boards of diabetes consumables and of assistive devices have alike. */
+/** Shared by the boards of diabetes and assistive claims. */
 
 /** An order on its board. */
 export interface BoardRow {
@@ -8,9 +8,9 @@ export interface BoardRow {
   id: number
   name: string
   residentNumber: string
-  /** With commas between them. */
+  /** Separated by commas. */
   products: string
-  /** Of the claim that is to be done; "" while nobody knows it. */
+  /** Stage of the claim to work on; "" until it is known. */
   stage: string
   patientType: string
 }
@@ -26,13 +26,13 @@ export function searchRows<Row extends BoardRow>(rows: readonly Row[], search: s
   )
 }
 
-/** Which days a calendar can show: the weeks of a month reach into those beside it. */
+/** Whether a month's calendar can show a day. Its weeks can include days of the adjacent months. */
 export function daysAround(month: string): (day: string) => boolean {
   const [first, last] = [addDays(`${month}-01`, -6), addDays(`${month}-01`, 41)]
   return (day) => day >= first && day <= last
 }
 
-/** How far all claims are. Orders whose claims nobody knows count on neither side. */
+/** Orders of unknown stage are not counted. */
 export function progressOf(rows: readonly BoardRow[]) {
   const known = rows.filter(({ stage }) => stage)
   const done = known.filter(({ stage }) => stage === DONE).length

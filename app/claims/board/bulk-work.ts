@@ -1,6 +1,6 @@
 import { $dialog, dialogParagraph, isReported } from '@/core'
 
-/** One after the other, with a count; a failure stops none of the others. */
+/** Runs one after the other and shows a count. A failure does not stop the rest. */
 export async function eachWithProgress<Item extends { name: string }>(
   title: string,
   items: readonly Item[],
@@ -28,7 +28,7 @@ export async function eachWithProgress<Item extends { name: string }>(
   return failures
 }
 
-/** The one dialog at the end of a run: how many went well, how many did not, and what else there is to say. */
+/** Reports the result of a run in one dialog. */
 export function tellCounts(
   title: string,
   done: number,

@@ -15,19 +15,19 @@ import { recordWaiting, unrecordedClaims } from '../run/stored-results'
 
 const AT_ONCE = 8
 const IN_SIGHT = 10
-/** Hundreds of answers a second are drawn a few times. */
+/** Hundreds of responses a second must not cause as many renders. */
 const SHOWN_EVERY_MS = 250
 const DRAWN_MS = 50
 const LONG_MS = 300
 
 /**
- * All orders of the company that are of one kind, with their claims, which the server tells of one order at a time. What
- * could not be read stands as it was last known.
+ * All orders of one claim kind, with their claims. The server returns the claims of one order at a time. If a request fails,
+ * the last known data stays.
  */
 export function claimOrders<Claims, Row extends { id: number }>(how: {
-  /** As the server's lists call the kind. */
+  /** Name of the kind in requests. */
   type: 'diabetes' | 'assistance'
-  /** As staff call it. */
+  /** Korean name. */
   name: string
   claims: (orderId: number, options: AskOptions) => Promise<Claims>
   rows: (orders: readonly RentalListRow[], known: ReadonlyMap<number, Claims>) => Row[]
@@ -36,30 +36,30 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     rows: [] as readonly Row[],
     /** Nothing can be shown yet. */
     isLoading: false,
-    /** All orders are there, though not all of their claims. */
+    /** All orders are loaded, though not all of their claims. */
     isWhole: false,
-    /** Why the list is old, or missing. */
+    /** Why the list is outdated or missing. */
     error: null as string | null,
     /** Orders whose claims are still to be read. */
     left: 0,
-    /** Orders whose claims could not be read: what was known of them stands. */
+    /** Orders whose claims could not be read. */
     unread: 0,
     load,
     refresh,
     whole: () => loading,
-    /** Whatever else a page asks and draws can wait until its first rows stand, or take long. */
+    /** Resolves when the first rows are shown, or after `LONG_MS`. The rest of the page can wait for it. */
     begun: () => firstRows,
     change,
-    /** For the page: what others have changed is read whenever it comes into sight. */
+    /** For the setup of a page: reloads whenever the page is shown. */
     follow() {
-      // The first question is under way while the page is still drawn.
+      // Start the first request before the page is rendered.
       void load()
       isInSight = true
       onActivated(() => {
         if (!isInSight) void load()
         isInSight = true
       })
-      // Thousands of questions would hold up the next page. What is left is asked at the return.
+      // Thousands of requests would delay the next page. The user's return continues them.
       onDeactivated(() => {
         isInSight = false
         begin()
@@ -89,7 +89,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     { flush: 'sync' },
   )
 
-  /** Reads the list, and the claims of the orders that have changed; of all, when none is named. */
+  /** Reads the list, and the claims of the `changed` orders; by default those of all orders. */
   function load(changed?: readonly number[]): Promise<void> {
     firstRows = new Promise((stand) => {
       setTimeout(stand, LONG_MS)
@@ -131,7 +131,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         return { reply, ids }
       }
       if (!orders.length) {
-        // The rows in sight are whole before anything else is asked.
+        // Complete the visible rows before other requests.
         const { reply, ids } = await readPage(1, IN_SIGHT)
         orders = reply.rentals
         const inSight = ids.map((id) => readClaims(id, signal))
@@ -139,7 +139,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         await Promise.all(inSight)
         signal.throwIfAborted()
         show()
-        // They are drawn before hundreds of answers arrive.
+        // Let them render before hundreds of responses arrive.
         await new Promise((drawn) => setTimeout(drawn, DRAWN_MS))
         signal.throwIfAborted()
       }
@@ -155,7 +155,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
         return { rows, totalPages, totalItems }
       }
       orders = await fetchAllPages(readWhole, ({ num }) => num)
-      // One that is gone is neither waited for nor missed.
+      // Deleted orders are neither pending nor failed.
       const listed = new Set(orders.map(({ num }) => num))
       for (const ids of [due, failed]) for (const id of ids) if (!listed.has(id)) ids.delete(id)
       state.error = null
@@ -170,14 +170,14 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       state.isLoading = false
     }
     await Promise.all(claims)
-    // Whoever has waited for the whole finds all of it.
+    // Callers that wait for `whole` must find all rows.
     if (!signal.aborted) show()
   }
 
-  /** Of several questions about one order only the newest counts. */
+  /** Only the newest request for an order counts. */
   const asked = new Map<number, symbol>()
 
-  /** True when they are known as they are now; a failed question is repeated once. */
+  /** Returns whether they are up to date. A failed request is retried once. */
   function readClaims(orderId: number, signal?: AbortSignal): Promise<boolean> {
     const [mine, user] = [Symbol('question'), session.number]
     asked.set(orderId, mine)
@@ -203,14 +203,14 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     })
   }
 
-  /** Reads the claims of some orders anew; answers those that could not be read. */
+  /** Reloads the claims of some orders; returns the orders that failed. */
   async function refresh(ids: readonly number[]): Promise<Set<number>> {
     const isRead = await Promise.all(ids.map((id) => readClaims(id)))
     show()
     return new Set(ids.filter((_, index) => !isRead[index]))
   }
 
-  /** Takes over what is known to have changed, without asking. */
+  /** Applies a known change without a request. */
   function change(changed: (row: Row, claims: Claims) => Claims): void {
     for (const row of state.rows) {
       const claims = known.get(row.id)

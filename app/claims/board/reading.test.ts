@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { reading } from './reading'
 
-test('what belongs to the last order goes when the next one is read, and stays away if that fails', async () => {
+test('loading the next order clears the value of the last one, also if it fails', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const read = vi.fn(async () => 'D-547')
   const battery = reading<string | null>('배터리', null, read)

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { abortPrevious, failureReason, type AskOptions } from '@/core'
 
-/** How far something is that is read anew whenever another order is chosen. */
+/** Data that is reloaded whenever another order is selected. */
 export interface Reading<Value> {
   phase: 'loading' | 'error' | 'read'
   value: Value
@@ -15,7 +15,7 @@ export function reading<Value>(what: string, empty: Value, read: (options: AskOp
   const state = reactive({ phase: 'loading', value: empty, reason: '', load }) as Reading<Value>
   async function load() {
     const signal = begin()
-    // What belongs to the last order must not stand under the next one.
+    // The last order's value must not appear under the next one.
     Object.assign(state, { phase: 'loading', value: empty })
     try {
       const value = await read({ silent: true, signal })

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** Which sections the user has folded away; `name` is where that is kept. `v-bind="folds('info')"` on a section. */
+/** Stores which sections are folded under the key `name`. Use `v-bind="folds('info')"` on a section. */
 export function useFolds(name: string) {
   const folded = reactive(stored())
   function stored(): Record<string, boolean> {
@@ -16,7 +16,7 @@ export function useFolds(name: string) {
     try {
       localStorage.setItem(name, JSON.stringify(folded))
     } catch {
-      // It stays folded for as long as the page lives.
+      // It stays folded until the next reload.
     }
   }
   return (section: string) => ({

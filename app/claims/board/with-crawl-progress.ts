@@ -2,12 +2,12 @@ import type { CrawlResult, CrawlTask } from '@bridge/index'
 import { $dialog, crawler } from '@/core'
 
 /**
- * Lets the program look something up at the insurer's public site, and shows how far it is; nobody can touch the page
- * meanwhile. Null when this is no desktop program, which the user has been told.
+ * Runs a look-up on the insurer's public site behind a dialog with its progress. Outside the desktop program it tells the
+ * user and returns null.
  */
 export async function withCrawlProgress(
   task: CrawlTask,
-  /** The steps whose words are shown. */
+  /** Steps whose messages are shown. */
   steps: readonly string[],
   title: string,
   text: string,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { useSelection } from './selection'
 
-test('a second press on "all" takes all off again, and what is deleted is not counted', () => {
+test('"all" pressed again selects none, and deleted rows are deselected', () => {
   const { ids, toggle, hasAll, keepOnly } = useSelection()
   toggle([3])
   toggle([1, 2, 3])

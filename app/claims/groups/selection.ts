@@ -1,13 +1,13 @@
 import { reactive } from 'vue'
 
-/** What is ticked, in the order in which it was ticked: claims of the months, or members of folders. */
+/** Ids of the selected claims or folder members, in the order of selection. */
 export function useSelection() {
   const ids = reactive(new Set<number>())
   const hasAll = (wanted: readonly number[]) => wanted.length > 0 && wanted.every((id) => ids.has(id))
   return {
     ids,
     hasAll,
-    /** All of them, or none where all are ticked already. */
+    /** Selects all, or none if all are selected already. */
     toggle(wanted: readonly number[]) {
       const isOn = !hasAll(wanted)
       for (const id of wanted)
@@ -15,7 +15,7 @@ export function useSelection() {
         else ids.delete(id)
     },
     clear: () => ids.clear(),
-    /** What has been deleted meanwhile is not selected any more. */
+    /** Deselects rows that no longer exist. */
     keepOnly(existing: readonly { id: number }[]) {
       const there = new Set(existing.map(({ id }) => id))
       for (const id of ids) if (!there.has(id)) ids.delete(id)

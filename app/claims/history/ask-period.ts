@@ -12,13 +12,13 @@ const years = (count: number) =>
     label: `${year}년`,
   }))
 
-/** A calendar year, as far as it has gone. */
+/** A calendar year, up to today. */
 const periodOfYear = (year: string): Period => ({
   startDate: `${year}-01-01`,
   endDate: [`${year}-12-31`, todayInKorea()].sort()[0],
 })
 
-/** The last period that was asked for, else the last thirty days. */
+/** The last chosen period. */
 let last: Period | undefined
 
 const askDays = (title: string) => {
@@ -39,7 +39,7 @@ async function askYear(): Promise<Period | null> {
   return year ? periodOfYear(year) : null
 }
 
-/** What period a list is looked up for; null when the user thinks better of it. */
+/** Asks for the period of a look-up; null if cancelled. */
 export async function askPeriod(tab: ClaimTab): Promise<Period | null> {
   const period = await (tab === 'prosthetic' ? askDays('보장구 청구내역 조회') : askYearOrDays())
   if (period) last = period
@@ -61,7 +61,7 @@ async function askYearOrDays(): Promise<Period | null> {
   return way === 'year' ? askYear() : askDays('날짜 직접 선택 조회')
 }
 
-/** The year whose paid amounts are fetched. */
+/** Asks for the year whose paid amounts are fetched. */
 export async function askAmountYear(preset: number): Promise<number | null> {
   const year = await $dialog.prompt({
     title: '청구 금액 조회',

@@ -56,7 +56,7 @@ afterEach(() => {
   window.DesktopBridge = undefined
 })
 
-test('a look-up that outlived its page keeps its tab busy, is stored once and told to the page', async () => {
+test('after a reload, a running look-up keeps its tab busy, and its result is stored once', async () => {
   expect([claimCrawling.isBusy('oxygen'), claimCrawling.isBusy('diabetes')]).toEqual([true, false])
   expect(claimCrawling.isListBusy()).toBe(true)
   const asked = fakeServer({ 'POST /saveCrawledClaims': () => ({ data: [oxygen] }) })
@@ -75,7 +75,7 @@ test('a look-up that outlived its page keeps its tab busy, is stored once and to
   expect(claimCrawling.isListBusy()).toBe(false)
 })
 
-test('a claim that went in again is told once by its name, and known for good by its number alone', async () => {
+test('a re-claim is reported once, by name, and remembered only as a number', async () => {
   const row = historyRow({ id: '31', 수진자명: '김하늘', 접수입력일자: '2024-03-05' })
   beginReclaim('31', row, '국세청자료')
   expect(isReclaimed(row)).toBe(true)
@@ -105,7 +105,7 @@ test('a claim that went in again is told once by its name, and known for good by
   expect(wasReclaimed(row)).toBe(true)
 })
 
-test('nobody says that a history which could not be read holds no refused claims', async () => {
+test('a history that could not be loaded is not reported as free of refused claims', async () => {
   Object.assign($globalState, { company_certificate_id: '회사', company_certificate_pw: 'pass' })
   const [failure, nothing] = [vi.spyOn($toast, 'error'), vi.spyOn($toast, 'info')]
   await reclaimRefused([], '점검 중입니다.')
@@ -127,16 +127,16 @@ test.each([
     `산소 청구내역 조회 완료: ${span}조회된 내역이 없습니다.`,
   ],
   [
-    'a refusal is told in the words of the server',
+    'a refusal is shown in the server’s words',
     {},
     found([oxygen]),
     save(fails(refusal(400, '저장 공간이 부족합니다.'))),
     `${unsaved}${span}1건을 조회했지만 저장하지 못했습니다. 저장 공간이 부족합니다.`,
   ],
-  ['a lost answer is no success', {}, found([oxygen]), save(fails(networkError())), unsaved],
-  ['an answer that says nothing neither', {}, found([oxygen]), save(() => '<html>'), unsaved],
-  ['another company keeps out', { companyKey: '8' }, found([oxygen]), {}, unsaved],
-  ['a run of nobody too', { companyKey: null }, found([oxygen]), {}, unsaved],
+  ['a lost response is no success', {}, found([oxygen]), save(fails(networkError())), unsaved],
+  ['an unreadable response is no success', {}, found([oxygen]), save(() => '<html>'), unsaved],
+  ['a result of another company is not stored', { companyKey: '8' }, found([oxygen]), {}, unsaved],
+  ['a result without a company is not stored', { companyKey: null }, found([oxygen]), {}, unsaved],
   [
     'a failed look-up',
     {},
@@ -145,7 +145,7 @@ test.each([
     `산소 청구내역 조회 실패: ${span}로그인 실패`,
   ],
   [
-    'an answer that holds no list',
+    'a result without a list',
     {},
     { success: true, data: { claimData: {} } as never },
     {},

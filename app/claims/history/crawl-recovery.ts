@@ -5,9 +5,8 @@ import { endReclaim } from './reclaims-under-way'
 import { crawlTabOfTask, storeLookup, yearOf } from './store-lookup'
 
 /**
- * A look-up goes on while the page is loaded anew. Installed once when the page starts, whichever screen is open, this
- * takes up those that an earlier page had begun: their tabs are busy, and what they find is stored. Of a claim that went in
- * again it tells the end.
+ * Look-ups and re-claims continue during a page reload. Installed once when the page starts, this takes over those of the
+ * earlier page: it marks the tabs of look-ups as busy, stores their results and reports how re-claims ended.
  */
 export async function installClaimCrawlRecovery(): Promise<void> {
   const host = desktop()
@@ -16,7 +15,7 @@ export async function installClaimCrawlRecovery(): Promise<void> {
   const heard = new Set<string>()
 
   async function recover(run: FinishedCrawl) {
-    // The host may tell of one end twice.
+    // The host may report a result twice.
     if (run.owned || heard.has(run.id)) return
     heard.add(run.id)
     if (run.type === 're-claim-list' || run.type === 're-oxygen-claim') endReclaim(run.claimId!, run.result)

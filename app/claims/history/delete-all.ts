@@ -13,17 +13,17 @@ import { HISTORY_TABS, type HistoryTab } from './history-row'
 
 const silent = { silent: true } as const
 
-/** The server's own words for a tab that is empty now. */
+/** Returns the server's message, if it sends one. */
 async function clear(tab: HistoryTab): Promise<string | null | undefined> {
   if (tab === 'claim-list') return (await ask('DELETE /deleteAllDelegationClaims', {}, silent)).message
   if (tab === 'oxygen') return (await ask('DELETE /deleteAllOxygenClaims', {}, silent)).message
   if (tab === 'monthly') return (await ask('DELETE /deleteAllMonthlyNhisAmount', {}, silent)).message
-  // An empty list empties these two.
+  // For the other two tabs, saving an empty list deletes the rows.
   await ask('POST /saveCrawledClaims', saveCrawledClaimsRequest(companyKey(), tab, []), silent)
   return null
 }
 
-/** Deletes all that our server keeps of a tab, after a question; true when it is gone. */
+/** Deletes all stored rows of a tab after a confirmation; true if deleted. */
 export async function deleteAllClaims(tab: HistoryTab, count: number): Promise<boolean> {
   const { label } = HISTORY_TABS.find(({ key }) => key === tab)!
   const what = tab === 'monthly' ? '데이터를' : `<b style="color:var(--danger)">${count}건</b>을`

@@ -5,9 +5,9 @@ import { isDay, wonOf, type HistoryRow } from './history-row'
 export const isPaid = ({ status }: HistoryRow): boolean => status.includes('지급처리')
 
 /**
- * Which deposit has paid which claim: it bears the patient's date of birth and came on the day of the claim or later.
- * Each serves one claim, and the newest claims choose first: what came on the day that the insurer names, else the latest.
- * Two patients can share a date of birth: a deposit over the very amount of a claim is kept for that one.
+ * Finds the deposit for each paid claim: its remark contains the patient's date of birth, and it came on the claim date or
+ * later. Each deposit pays one claim. The newest claims come first, and get the deposit of the insurer's payment date, else
+ * the latest. Patients can share a date of birth, so deposits with the exact amount are assigned first.
  */
 export function matchDeposits(
   rows: readonly HistoryRow[],

@@ -38,7 +38,7 @@ export async function exportToExcel(
   )
 }
 
-/** Under which conditions the rows were found, for the head of a printed list. */
+/** The filter, as text for the header of a printed list. */
 export function conditionsOf({ status, days, name }: HistoryFilter, count?: number): string[] {
   const label = STATUS_FILTERS.find(({ value }) => value === status)!.label
   return [
@@ -67,7 +67,7 @@ async function wantsLongPrint(count: number): Promise<boolean> {
   return answer === 'ok'
 }
 
-/** Saves a tab as PDF; a plain browser has its print dialog for it. */
+/** Saves a tab as PDF; a plain browser opens its print dialog instead. */
 export async function saveAsPdf(sheet: ExportTable): Promise<void> {
   if (!mayExport() || !(await wantsLongPrint(sheet.rows.length))) return
   try {

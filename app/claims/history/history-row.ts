@@ -4,7 +4,7 @@ import type { DateSpan } from '@/core/text/date-text'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 
-/** The tabs of the claim history; the last one holds sums of money instead of rows. */
+/** The tabs of the claim history; "monthly" shows amounts instead of rows. */
 export type HistoryTab = ClaimTab | 'monthly'
 
 export const HISTORY_TABS: readonly { key: HistoryTab; label: string; feature?: string }[] = [
@@ -15,14 +15,14 @@ export const HISTORY_TABS: readonly { key: HistoryTab; label: string; feature?: 
   { key: 'monthly', label: '월별 청구금액' },
 ]
 
-/** A row of the insurer's history; days are "YYYY-MM-DD", or what stood there if that is no day. */
+/** A row of the claim history. Dates are "YYYY-MM-DD", or the original text if it is no date. */
 export interface HistoryRow {
-  /** The server's number; a row that has just been looked up has none. */
+  /** Id on our server; empty for a row that is not stored yet. */
   id: string
   status: string
   claimDate: string
   name: string
-  /** Resident number, as far as the insurer shows it. */
+  /** Resident number, partly masked by the insurer. */
   number: string
   benefit: string
   start: string
@@ -31,7 +31,7 @@ export interface HistoryRow {
   reason: string
   paidOn: string
   branch: string
-  /** What a claim for an assistive device was made for. */
+  /** Name of the assistive device. */
   item: string
   bank: string
   account: string
@@ -39,13 +39,13 @@ export interface HistoryRow {
   phone: string
 }
 
-/** "2024. 3. 5." and "20240305" are days as well. */
+/** "2024. 3. 5." or "20240305" → "2024-03-05" */
 function dateIn(value: string | number): string {
   const text = String(value).trim()
   return dayOf(text.replace(/([./-]) +/g, '$1')) || text
 }
 
-/** Looked-up rows bear the portal's column names, stored ones may bear ours. */
+/** Looked-up rows have the portal's column names, stored rows may have ours. */
 export function historyRow(record: CrawledClaimRecord): HistoryRow {
   const first = (...keys: string[]) =>
     keys.map((key) => record[key]).find((value) => String(value ?? '').trim()) ?? ''
@@ -74,11 +74,11 @@ export function historyRow(record: CrawledClaimRecord): HistoryRow {
 
 export const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text)
 
-/** "2024. 03. 05."; what is no day stands as it was written. */
+/** "2024-03-05" → "2024. 03. 05."; other text stays as it is. */
 export const formatClaimDate = (date: string): string =>
   isDay(date) ? `${date.replaceAll('-', '. ')}.` : date || '-'
 
-/** With hyphens; one that the insurer hides in part stands as it is. */
+/** Adds hyphens; a partly masked number stays as it is. */
 export const formatClaimPhone = (phone: string): string =>
   /^\d{9,11}$/.test(phone) ? $format.phone(phone) : phone
 
@@ -92,7 +92,7 @@ const koreanTime = new Intl.DateTimeFormat('ko-KR', {
   minute: '2-digit',
 })
 
-/** "2025. 01. 05. 14:03" by the Korean clock, which a time without a zone already tells. */
+/** "2025. 01. 05. 14:03", in Korean time. Times without a zone are Korean already. */
 export function formatKstDateTime(value: string | Date | null | undefined): string {
   if (!value) return '-'
   const isKorean = typeof value === 'string' && /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(value)
@@ -100,7 +100,7 @@ export function formatKstDateTime(value: string | Date | null | undefined): stri
   return Number.isNaN(time.getTime()) ? String(value) : koreanTime.format(time)
 }
 
-/** Whole won of "1,234,000원"; null where there is no figure. */
+/** "1,234,000원" → 1234000; null without digits. */
 export function wonOf(value: string | number): number | null {
   if (typeof value === 'number') return value
   const digits = digitsOf(value)
@@ -129,11 +129,11 @@ const STATUS_WORDS: Record<StatusFilter, RegExp> = {
   unavailable: /지급불가/,
 }
 
-/** What the user looks for; the four lists share it. */
+/** Shared by the four lists. */
 export interface HistoryFilter {
   status: StatusFilter
   name: string
-  /** One end alone limits nothing. */
+  /** Ignored unless both ends are set. */
   days: DateSpan
 }
 
@@ -148,6 +148,6 @@ export function passesFilter(
   )
 }
 
-/** Which of the stored rows a tab shows; a portal list can hold other kinds too. */
+/** A stored list can also contain claims of other kinds. */
 export const isShownIn = (tab: ClaimTab, { benefit }: HistoryRow): boolean =>
   tab === 'oxygen' ? /산소|O2/.test(benefit) : tab === 'diabetes' ? /당뇨|연속혈당/.test(benefit) : true

@@ -63,7 +63,7 @@ function linesOf(tab: ClaimTab, { hasBankLog, paymentOf }: ClaimHistory): Line[]
   ]
 }
 
-/** The rows of a tab as the screen shows them, on all pages. */
+/** The rows of all pages of a tab, filtered and sorted as on the screen. */
 export function historySheet(name: string, tab: ClaimTab, history: ClaimHistory): ExportTable {
   const lines = linesOf(tab, history)
   const cell = (row: HistoryRow, field: Field) =>
@@ -80,7 +80,7 @@ export function historySheet(name: string, tab: ClaimTab, history: ClaimHistory)
   }
 }
 
-/** Months down, each year's number and sum across, and the totals in the last row. */
+/** One row per month and two columns per year; the last row has the totals. */
 export function monthlySheet(name: string, data: MonthlyClaims): ExportTable {
   const years = [...data]
   const line = (label: string, sums: readonly { amount: number; count: number }[]) => [

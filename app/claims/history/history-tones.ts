@@ -1,6 +1,5 @@
 import type { ToneName } from '@/shell/theme/tones'
 
-/** What the insurer has made of a claim. */
 export function statusTone(status: string): ToneName {
   if (/지급처리|승인/.test(status)) return 'green'
   if (/반려|지급불가|급여제한/.test(status)) return 'red'

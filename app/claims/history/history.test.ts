@@ -20,7 +20,7 @@ import { useClaimHistory } from './useClaimHistory'
 
 const row = (fields: Partial<HistoryRow>): HistoryRow => ({ ...historyRow({}), ...fields })
 
-test('a row reads alike under the names of the portal and under ours', () => {
+test('the portal’s column names and ours give the same row', () => {
   const looked = historyRow({
     처리상태: '지급처리',
     접수입력일자: '2024.3.5',
@@ -61,7 +61,7 @@ test.each([
   [' ', '-'],
 ])('the amount %s is shown as %s', (given, shown) => expect(formatClaimAmount(given)).toBe(shown))
 
-test('times are told by the Korean clock', () => {
+test('times are shown in Korean time', () => {
   expect(formatKstDateTime('2025-01-05T05:03:00.000Z')).toBe('2025. 01. 05. 14:03')
   expect(formatKstDateTime('2025-01-05 14:03:00')).toBe('2025. 01. 05. 14:03')
   expect([formatKstDateTime('어제'), formatKstDateTime(null)]).toEqual(['어제', '-'])
@@ -88,7 +88,7 @@ const deposit = (time: string, remark: string, amount = 1): Deposit => ({
   amount,
   account: '1',
 })
-test('each deposit pays one claim of its patient, and the newest claims choose first', () => {
+test('each deposit pays one claim of its patient, and the newest claims come first', () => {
   const paid = (claimDate: string, number: string, paidOn = '') =>
     row({ status: '지급처리', claimDate, number, paidOn })
   const january = paid('2024-01-05', '500101-2******')
@@ -108,7 +108,7 @@ test('each deposit pays one claim of its patient, and the newest claims choose f
   expect(times).toEqual(['2024-01-10 09:00', '2024-03-05 00:00', undefined, '2024-01-09 10:00', undefined])
 })
 
-test('of two patients with one date of birth each gets the deposit over his amount', () => {
+test('two patients with the same date of birth each get the deposit of their amount', () => {
   const paid = (name: string, amount: string) =>
     row({
       status: '지급처리',
@@ -148,14 +148,14 @@ const patients = [
 ]
 test.each([
   ['a namesake by the birth date', '김영수', '520525-1******', 2],
-  ['nobody for a namesake of others', '김영수', '600101-1******', null],
-  ['nobody where the name alone names two', '김영수', '', null],
-  ['by the name alone where it names one', '이하늘', '40', 4],
+  ['none if only the name matches', '김영수', '600101-1******', null],
+  ['none if two patients have the name', '김영수', '', null],
+  ['by name if only one patient has it', '이하늘', '40', 4],
 ])('the order of a row: %s', (_, name, number, order) =>
   expect(orderOfPatient(patients, { name, number })).toBe(order),
 )
 
-test('a namesake in another list is found out as well', async () => {
+test('a name must be unique in all lists of patients', async () => {
   const none = () => ({ data: [] })
   const other = { name: '이하늘', number: '5501011234567', order_id: 9 }
   const answers = {
@@ -172,7 +172,7 @@ test('a namesake in another list is found out as well', async () => {
   expect(await find({ name: '이하늘', number: '550101-1******' }, [other])).toBe(9)
 })
 
-test('what may be claimed again, and with what', () => {
+test('the status decides whether a claim can be sent again, and the task contains its tax documents', () => {
   expect(reclaimRefusal('claim-list', row({ status: '승인완료' }))).toContain('"승인"')
   expect(reclaimRefusal('oxygen', row({ status: '1차 지급의뢰' }))).toContain('"지급의뢰"')
   expect(reclaimRefusal('oxygen', row({}))).toBeNull()
@@ -201,7 +201,7 @@ test('what may be claimed again, and with what', () => {
   })
 })
 
-test('that no paper was issued is no failure, a server that is away is one', async () => {
+test('missing tax documents are no failure, a lost connection is one', async () => {
   const read = (answer: () => unknown) => {
     fakeServer({ 'GET /getOxygenTaxDataByPatientInfo': answer })
     return readIssuedPapers(historyRow({}))

@@ -4,15 +4,15 @@ import { $globalState, $toast, companyKey, desktop, minuteInKorea } from '@/core
 import type { HistoryTab } from './history-row'
 import { crawlTabOfTask, LOOKUP_LABELS, storeLookup, yearOf, type Lookup, type Unsaved } from './store-lookup'
 
-/** Look-ups that are under way, by this page or begun by one before it. */
+/** Look-ups in progress, started by this page or by one before a reload. */
 const underWay = shallowReactive(new Set<Lookup>())
 const own = () => [...underWay].filter((lookup) => lookup.companyKey === String(companyKey()))
 
 export const claimCrawling = {
   isBusy: (tab: HistoryTab): boolean => own().some((lookup) => crawlTabOfTask(lookup) === tab),
-  /** The lists come from one place and are looked up one at a time; the monthly amounts go beside them. */
+  /** Lists are looked up one at a time; monthly amounts can be looked up in parallel. */
   isListBusy: (): boolean => own().some((lookup) => crawlTabOfTask(lookup) !== 'monthly'),
-  /** Answers how the look-up is taken off again. */
+  /** Returns a function that removes the look-up. */
   add(lookup: Lookup): () => void {
     underWay.add(lookup)
     return () => void underWay.delete(lookup)
@@ -24,7 +24,7 @@ export interface Period {
   endDate: string
 }
 
-/** Whether a look-up can start now; the user is told why not. */
+/** Whether a look-up can start now; if not, the user sees the reason. */
 export function mayLookUp(tab: HistoryTab): boolean {
   const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
   if (!certificate || !password) {
@@ -60,7 +60,7 @@ function taskOf(tab: HistoryTab, period?: Period): CrawlTask {
   return { type: 'check-claim', claimId: `check_claim_${minuteInKorea()}`, targetTab: tab, ...task }
 }
 
-/** Fetches a tab from the insurer, stores it and tells how it went. Goes on when the page is left. */
+/** Fetches a tab from the insurer, stores it and reports the result. Continues when the page is left. */
 export async function lookUp(tab: HistoryTab, period?: Period): Promise<Unsaved | null> {
   if (!mayLookUp(tab)) return null
   const task = taskOf(tab, period)

@@ -13,12 +13,12 @@ const data = monthlyClaims(
   ['2024-02-10', '2024-02-11', '2021-05-01', ''],
 )
 
-test('years with something to show, claims counted where the insurer names no number', () => {
+test('empty years are left out, and a missing count is taken from the stored claims', () => {
   expect([...data.keys()]).toEqual([2024, 2023, 2021])
   expect(data.get(2024)![1]).toEqual({ amount: 0, count: 2 })
 })
 
-test('a year that is not over stands beside the same months of the last one', () => {
+test('the current year is compared with the same months of the last one', () => {
   expect(yearSummary(data, 2024, { year: 2024, month: 2 })).toEqual({
     amount: 200,
     count: 2,
@@ -43,7 +43,7 @@ test.each([
   [2024, 1, '▲ 100.0%'],
   [2023, 1, '전년 내역 없음'],
   [2024, 5, '0원 (비교 불가)'],
-])('%i-%i beside the year before: %s', (year, month, text) =>
+])('%i-%i compared with the year before: %s', (year, month, text) =>
   expect(comparison(monthDetail(data, year, month))).toBe(text),
 )
 

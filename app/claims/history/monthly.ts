@@ -1,19 +1,19 @@
 import type { MonthlyNhisAmount } from '@bridge/index'
 import { $format } from '@/core'
 
-/** What the insurer has paid in a month, and for how many claims. */
+/** Amount paid in a month, and the number of claims. */
 export interface MonthSum {
   amount: number
   count: number
 }
-/** The twelve months of each year that has something to show. */
+/** The twelve months of each year with claims or payments. */
 export type MonthlyClaims = ReadonlyMap<number, readonly MonthSum[]>
 
 const MONTHS = Array.from({ length: 12 }, (_, index) => index + 1)
 const sum = (months: readonly MonthSum[], field: keyof MonthSum) =>
   months.reduce((total, month) => total + month[field], 0)
 
-/** The insurer's sums; where it names no number of claims, those that our server has of the month are counted. */
+/** The insurer's figures; a missing number of claims is replaced by that of the stored ones. */
 export function monthlyClaims(
   paid: ReadonlyMap<number, readonly MonthlyNhisAmount[]>,
   claimDates: readonly string[],
@@ -37,7 +37,7 @@ export function monthlyClaims(
   return new Map(held)
 }
 
-/** The month that it is, in Korea. */
+/** The current month in Korea. */
 interface Now {
   year: number
   month: number
@@ -46,13 +46,13 @@ interface Now {
 interface YearSummary extends MonthSum {
   /** The summary covers the months up to this one. */
   lastMonth: number
-  /** The same months of the year before; null when nothing is known of it. */
+  /** Amount in the same months of the year before; null without data. */
   previous: number | null
   change: number | null
-  /** In how many of them money came. */
+  /** Number of months with payments. */
   paidMonths: number
   average: number
-  /** The month in which most came. */
+  /** The month with the highest amount. */
   best: { month: number; amount: number } | null
 }
 
@@ -82,7 +82,7 @@ export function yearSummary(data: MonthlyClaims, year: number, now: Now): YearSu
 }
 
 interface MonthDetail extends MonthSum {
-  /** Of the year's sum; null when nothing has come in the year. */
+  /** Ratio to the year's amount; null if that is 0. */
   share: number | null
   previous: number | null
   change: number | null
@@ -103,7 +103,7 @@ export const yearTotal = (months: readonly MonthSum[]): MonthSum => ({
 
 export const fullAmount = (won: number): string => `${$format.price(won)}원`
 
-/** In units of ten thousand won, with one decimal as long as it says something. */
+/** 123456 → "12.3만", 12345678 → "1,235만" */
 export function shortAmount(won: number): string {
   if (won < 10_000) return fullAmount(won)
   const maximumFractionDigits = won < 10_000_000 ? 1 : 0
@@ -116,7 +116,7 @@ export function changeText(change: number): string {
   return change > 0 ? `▲ ${percent(change)}` : change < 0 ? `▼ ${percent(change)}` : '변동 없음'
 }
 
-/** How a sum stands beside that of the year before. */
+/** The change from the year before, as text. */
 export function comparison({ previous, change }: Pick<MonthDetail, 'previous' | 'change'>): string {
   if (previous === null) return '전년 내역 없음'
   return change === null ? `${fullAmount(previous)} (비교 불가)` : changeText(change)

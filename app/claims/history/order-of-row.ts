@@ -4,10 +4,9 @@ import { ask } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import type { HistoryRow } from './history-row'
 
-/** A date of birth at least. */
-const isNumber = (digits: string) => digits.length >= 6
+const hasBirthDate = (digits: string) => digits.length >= 6
 
-/** The latest order of the patient of a row. A namesake's is never taken for it, rather none. */
+/** The latest order of a row's patient; null if the row matches several people. */
 export function orderOfPatient(
   patients: readonly ClaimPatient[],
   { name, number }: Pick<HistoryRow, 'name' | 'number'>,
@@ -18,7 +17,7 @@ export function orderOfPatient(
   return areOnePerson(theirs) ? (theirs[0]?.order_id ?? null) : null
 }
 
-/** Finds the orders of many rows with each list of patients read once, and only as far as it is needed. */
+/** Finds the orders of many rows. Each list of patients is read once, and only when needed. */
 export function orderFinder(): (row: HistoryRow) => Promise<number | null> {
   const read = [
     () => ask('GET /getAllOxygenPatients', {}, { silent: true }),
@@ -32,15 +31,15 @@ export function orderFinder(): (row: HistoryRow) => Promise<number | null> {
     for (const [index, ask] of read.entries()) {
       try {
         patients.push(...(await (lists[index] ??= ask())).data)
-        // A name alone names somebody only if nobody else bears it, in any list.
+        // A name alone identifies a patient only if it is unique in all lists.
         const isAll = index === read.length - 1 && !failure
-        const order = (isAll || isNumber(digitsOf(row.number))) && orderOfPatient(patients, row)
+        const order = (isAll || hasBirthDate(digitsOf(row.number))) && orderOfPatient(patients, row)
         if (order) return order
       } catch (error) {
         failure = error
       }
     }
-    // Nobody can say that there is no order.
+    // The order may be in the list that could not be read.
     if (failure) throw failure
     return null
   }

@@ -4,7 +4,7 @@ import { $globalState, ask, companyKey, type HttpError } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import { isDay, type HistoryRow } from './history-row'
 
-/** Which part of an oxygen claim is put right. */
+/** The part of an oxygen claim to correct. */
 export const RECLAIM_CATEGORIES = [
   { value: 'patient', label: '수진자 및 처방내역' },
   { value: 'oxygen-detail', label: '가정용 및 휴대용 산소치료 상세내역' },
@@ -14,7 +14,7 @@ export const RECLAIM_CATEGORIES = [
 ] as const
 export type ReclaimCategory = (typeof RECLAIM_CATEGORIES)[number]['value']
 
-/** Why a claim cannot go in again; null when it can. */
+/** Why a claim cannot be sent again; null if it can. */
 export function reclaimRefusal(tab: ClaimTab, { status }: HistoryRow): string | null {
   if (tab === 'claim-list' && status.includes('승인'))
     return '처리상태가 "승인"인 항목은 재청구할 수 없습니다.'
@@ -25,7 +25,7 @@ export function reclaimRefusal(tab: ClaimTab, { status }: HistoryRow): string | 
 
 type IssuedPapers = NonNullable<Reply<'GET /getOxygenTaxDataByPatientInfo'>['data']>
 
-/** What was issued for the days of a claim; null when the server says that there is nothing. */
+/** Tax documents issued for the period of a claim; null if there are none. */
 export async function readIssuedPapers(row: HistoryRow): Promise<IssuedPapers | null> {
   const question = {
     patient_name: row.name,
@@ -42,7 +42,7 @@ export async function readIssuedPapers(row: HistoryRow): Promise<IssuedPapers | 
   }
 }
 
-/** The numbers of the issued papers as the insurer's form wants them; null when there is none to name. */
+/** Tax documents as fields of the insurer's form; null if no document has a number. */
 export function taxFields(papers: IssuedPapers | null | undefined): Partial<CrawlClientInfo> | null {
   const { tax_invoice, tax_invoice2, cash_receipt, cash_receipt2 } = papers ?? {}
   if (!papers || !(tax_invoice || tax_invoice2 || cash_receipt || cash_receipt2)) return null
@@ -66,12 +66,12 @@ export function taxFields(papers: IssuedPapers | null | undefined): Partial<Craw
 export interface Reclaim {
   row: HistoryRow
   tab: ClaimTab
-  /** A delegation has none. */
+  /** Null for a delegation. */
   category: ReclaimCategory | null
-  /** The run's name, and that of the folder with its papers. */
+  /** Id of the run and of the folder with its documents. */
   claimId: string
   tax?: Partial<CrawlClientInfo>
-  /** Where the host has the papers. */
+  /** Paths of the documents on the host. */
   files?: string[]
 }
 

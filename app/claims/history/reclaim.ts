@@ -31,16 +31,16 @@ import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
 import ReclaimTargets from './ReclaimTargets.vue'
 
 const nothingDone = () => ({ done: 0, failed: 0, skipped: 0 })
-/** A run of many; it goes on when the page is left. */
+/** A run of many re-claims. It continues when the page is left. */
 export const bulkReclaim = reactive({
   active: false,
   stopRequested: false,
   total: 0,
   counts: nothingDone(),
-  /** The name of the one under way, and its patient. */
+  /** `claimId` and patient of the current re-claim. */
   run: '',
   patient: '',
-  /** Who began it; the next user neither sees it nor pays for it. */
+  /** The session that started the run. The next user does not see it. */
   session: 0,
 })
 export const isReclaimingAll = (): boolean => bulkReclaim.active && bulkReclaim.session === session.number
@@ -70,11 +70,11 @@ const askCategory = (ok: string) =>
     cancel: '취소',
   }) as Promise<ReclaimCategory | null>
 
-/** Sends one claim again and says how it ended. */
+/** Sends one claim again and reports the result. */
 async function send(reclaim: Reclaim, place = '') {
   const { claimId, row, category } = reclaim
   beginReclaim(claimId, row, labelOf(category))
-  // Whether it went out, nobody can say when the host does not.
+  // Without a result from the host, the outcome is unknown.
   const lost = (): CrawlResult => ({ success: false })
   const result = await desktop()!.startCrawling(reclaimTask(reclaim)).catch(lost)
   return endReclaim(claimId, result, place)
@@ -92,7 +92,7 @@ async function wantsItAgain({ name }: HistoryRow): Promise<boolean> {
   return answer === 'ok'
 }
 
-/** Sends one row again: a delegation at once, an oxygen claim after the question what is to be put right. */
+/** Sends one row again. For an oxygen claim it first asks which part to correct. */
 export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> {
   if (!mayReclaim() || isReclaimed(row)) return
   const refusal = reclaimRefusal(tab, row)
@@ -125,7 +125,7 @@ export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> 
   await send(reclaim)
 }
 
-/** The papers of the rows' orders that the user wants to go along, where the host has them; null when nothing is to go. */
+/** Asks which documents of the rows' orders to attach. Returns their paths on the host; null: send nothing. */
 async function chooseFiles(reclaims: readonly Reclaim[]): Promise<string[][] | null> {
   const isOne = reclaims.length === 1
   const found = await withBusyDialog(
@@ -185,10 +185,10 @@ async function papersOf(rows: readonly HistoryRow[]): Promise<PapersOfPatient[]>
   return found
 }
 
-/** Sends the refused claims among the rows again, one after the other, after asking which and what for. */
+/** Asks which refused claims to send again and what to correct, then sends them one after the other. */
 export async function reclaimRefused(rows: readonly HistoryRow[], fault = ''): Promise<void> {
   if (!mayReclaim()) return
-  // Nobody knows of refused claims in a history that could not be read.
+  // A list that could not be loaded does not show whether there are refused claims.
   if (fault) return $toast.error('청구내역 조회 실패', fault)
   if (bulkReclaim.active) {
     const description = '앞선 재청구가 끝난 뒤 다시 시작해 주세요.'
@@ -241,7 +241,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
     }
     if (isOver()) break
     const isBare = (category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)
-    // Somebody may have sent it by itself while it waited here.
+    // The user may have sent it separately meanwhile.
     if (isBare || wasReclaimed(row, begun)) {
       counts.skipped++
       continue
@@ -262,7 +262,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   else $notify(done < total ? 'warning' : 'success', '전체 재청구 완료', summary)
 }
 
-/** Ends the run under way, and no other work of the program. */
+/** Stops this run only, not other work of the host. */
 export async function stopReclaims(): Promise<void> {
   bulkReclaim.stopRequested = true
   $toast.info('중지 요청됨', '진행 중인 재청구를 중지합니다.')

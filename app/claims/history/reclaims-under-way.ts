@@ -3,17 +3,17 @@ import { reactive } from 'vue'
 import { $notify, companyKey, desktop, secretStorage, useUnsaved } from '@/core'
 import type { HistoryRow } from './history-row'
 
-/** A claim on its way to the insurer again. */
+/** A re-claim in progress. */
 interface Begun {
-  /** What the host calls it. */
+  /** Its `claimId` in the host. */
   run: string
   row: number
   company: string
   name: string
-  /** What is put right. */
+  /** The corrected part. */
   part: string
 }
-/** One that has gone in again, or may have: numbers alone, for they stay on this computer. */
+/** A re-claim that has been or may have been sent. Only numbers: it stays on this computer after a logout. */
 interface Sent {
   row: number
   company: string
@@ -21,7 +21,7 @@ interface Sent {
 }
 
 const REMEMBERED_MS = 60 * 24 * 3_600_000
-/** The host tells a new page what has ended while it was loaded, right after the page has asked for what is running. */
+/** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
 
 function kept<Entry>(name: string, storage: Pick<Storage, 'getItem'> = localStorage): Entry[] {
@@ -32,9 +32,8 @@ function kept<Entry>(name: string, storage: Pick<Storage, 'getItem'> = localStor
     return []
   }
 }
-/** Both outlive the page and the program. */
 const begun = reactive(kept<Begun>('reclaimsBegun', secretStorage))
-/** The list goes on showing the old state, and nothing should go in twice because of that. */
+/** The list still shows the old status; this prevents sending a claim twice. */
 const sent = reactive(kept<Sent>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS))
 function keep() {
   secretStorage.setItem('reclaimsBegun', JSON.stringify(begun))
@@ -42,8 +41,8 @@ function keep() {
 }
 
 /**
- * A number for what the insurer says of a claim. A look-up gives its row another id; until the insurer says something else of
- * it, it stays the same claim.
+ * Hash of a claim's data at the insurer. A look-up gives the row another id, but the hash stays the same until the insurer
+ * updates the claim.
  */
 function keyOf({ name, number, claimDate, start, end, benefit, status, reason }: HistoryRow): number {
   let key = 0x811c9dc5
@@ -75,8 +74,8 @@ export function beginReclaim(run: string, claim: HistoryRow, part: string): void
 }
 
 /**
- * Tells how it ended, once, however often the host says so. One that was stopped in time is not told, and nobody of another
- * company hears of any. `place` says which of many it was.
+ * Reports the result once, even if the host repeats it. Stopped re-claims and those of another company are not reported.
+ * `place` is the position in a run, such as " (2/5)".
  */
 export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimOutcome {
   const { outcome = 'unconfirmed', error = UNKNOWN_END } = result
@@ -96,7 +95,7 @@ export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimO
   return outcome
 }
 
-/** Of those that were cut off by the end of the program nobody can say whether they went in. */
+/** Reports re-claims that were interrupted by the end of the program as of unknown outcome. */
 export async function tellLostReclaims(): Promise<void> {
   const mine = begun.filter(({ company }) => company === String(companyKey()))
   if (!mine.length) return

@@ -12,7 +12,7 @@ import {
 import { $format, $notify, ask, companyKey, failureReason, hasFeature, todayInKorea } from '@/core'
 import type { HistoryTab } from './history-row'
 
-/** What is known of a look-up, also when the page that began it is gone. */
+/** What the host knows of a look-up after a page reload. */
 export type Lookup = Pick<RunningCrawl, 'type' | 'targetTab' | 'startDate' | 'endDate' | 'companyKey'>
 
 export interface Unsaved {
@@ -27,7 +27,7 @@ export const LOOKUP_LABELS: Record<ClaimTab, string> = {
   prosthetic: '보장구 청구내역',
 }
 
-/** The tab that a run fetches rows for; null for runs that are no look-up of the claim history. */
+/** The tab for which a run fetches rows; null for other runs. */
 export function crawlTabOfTask({ type, targetTab }: Pick<Lookup, 'type' | 'targetTab'>): HistoryTab | null {
   if (type === 'monthly-claim-amount') return 'monthly'
   if (type === 'assistance-check-claim') return 'prosthetic'
@@ -38,7 +38,7 @@ export const yearOf = ({ startDate }: Lookup): number => Number((startDate ?? to
 
 const dataOf = (result: CrawlResult) => (result.data ?? {}) as CrawlData
 
-/** What stands in place of a list is no empty one. */
+/** A missing list is a failure, not an empty list. */
 const hasList = (tab: ClaimTab, result: CrawlResult) =>
   Array.isArray(tab === 'claim-list' ? dataOf(result).claimData2 : dataOf(result).claimData)
 function rowsFor(tab: ClaimTab, result: CrawlResult): CrawledClaimRecord[] {
@@ -48,13 +48,13 @@ function rowsFor(tab: ClaimTab, result: CrawlResult): CrawledClaimRecord[] {
   return claimData.filter(tab === 'oxygen' ? isOxygenClaimRow : isDiabetesClaimRow)
 }
 
-/** What a company's look-up has found belongs to nobody else who has signed in meanwhile. */
+/** Why the result cannot be stored: a user of another company may have signed in meanwhile. */
 function strangerHere({ companyKey: owner }: Lookup): string | null {
   if (!companyKey()) return '로그인 정보가 없어 결과를 저장하지 못했습니다.'
   return owner === String(companyKey()) ? null : '다른 업체로 로그인되어 있어 결과를 저장하지 못했습니다.'
 }
 
-/** The server's words for a list that it did not take; null when it has stored it. */
+/** The reason for a failure to save; null after a success. */
 async function faultOf(saving: () => Promise<unknown>): Promise<string | null> {
   try {
     await saving()
@@ -69,8 +69,8 @@ const post = (tab: ClaimTab, rows: CrawledClaimRecord[]) =>
   ask('POST /saveCrawledClaims', saveCrawledClaimsRequest(companyKey(), tab, rows), { silent: true })
 
 /**
- * Stores what a look-up has found and tells how it went. An empty list is never sent: it would delete the tab's history.
- * Answers what is stored nowhere and can be shown only now.
+ * Stores the result of a look-up and reports it. An empty list is never sent: it would delete the tab's history. Returns
+ * rows that could not be stored, so that the page can show them.
  */
 export async function storeLookup(lookup: Lookup, result: CrawlResult): Promise<Unsaved | null> {
   const tab = crawlTabOfTask(lookup)

@@ -17,7 +17,7 @@ import type { Period } from './lookups'
 const PAGE_SIZE = 10
 const newestFirst = (one: HistoryRow, other: HistoryRow) => other.claimDate.localeCompare(one.claimDate)
 
-/** The four lists of the insurer's history as our server keeps them, and the deposits that belong to them. */
+/** The four stored lists of the claim history, and the deposits for their claims. */
 export function useClaimHistory() {
   const held = shallowReactive<Record<ClaimTab, readonly HistoryRow[]>>({
     'claim-list': [],
@@ -25,7 +25,7 @@ export function useClaimHistory() {
     diabetes: [],
     prosthetic: [],
   })
-  /** Those of a period alone leave what is known of other days. */
+  /** Records of a period replace only the rows of that period. */
   function show(tab: ClaimTab, records?: readonly CrawledClaimRecord[] | null, period?: Period) {
     const isKept = ({ claimDate }: HistoryRow) =>
       !!period && (claimDate < period.startDate || claimDate > period.endDate)
@@ -69,9 +69,9 @@ export function useClaimHistory() {
     isLoading.value = false
   }
 
-  // Whether and when the money has come
+  // Deposits
 
-  /** Undefined while nobody knows, null for a company without an account that can be read. */
+  /** Undefined until loaded; null if the company has no readable account. */
   const deposits = shallowRef<readonly Deposit[] | null>()
   /** The first and the last day that have been read. */
   let known = { since: '', until: '' }
@@ -79,7 +79,7 @@ export function useClaimHistory() {
   async function loadDeposits(): Promise<void> {
     const signal = startDeposits()
     const until = todayInKorea()
-    // Without a paid claim, this still tells whether there is an account that can be read.
+    // Even without a paid claim, this finds out whether there is a readable account.
     const since = held.oxygen.findLast((row) => isPaid(row) && isDay(row.claimDate))?.claimDate ?? until
     const isMore = deposits.value && known.since <= since
     try {
@@ -106,7 +106,7 @@ export function useClaimHistory() {
     failed,
     /** False for a company whose accounts cannot be read. */
     hasBankLog: computed(() => deposits.value !== null),
-    /** "지급", "미지급", or nothing while the account has not been read. */
+    /** `state` is empty until the deposits are loaded. */
     paymentOf: (row: HistoryRow): { state: '지급' | '미지급' | ''; deposit?: Deposit } => {
       const deposit = payments.value.get(row)
       if (deposit) return { state: '지급', deposit }

@@ -7,10 +7,10 @@ import type { HistoryRow } from './history-row'
 import { monthlyClaims } from './monthly'
 
 const YEARS = 11
-/** Asked each time: the page can stand open over the turn of the year. */
+/** No constant: the page can stay open into a new year. */
 const thisYear = () => Number(todayInKorea().slice(0, 4))
 
-/** What the insurer has paid month by month, in this year and the ten before it. */
+/** Paid amounts by month, for this year and the ten before it. */
 export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
   const paid = shallowRef<ReadonlyMap<number, readonly MonthlyNhisAmount[]>>(new Map())
   const isLoading = ref(false)
@@ -41,7 +41,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
       } catch (error) {
         if (!isCanceled(error)) console.error(`${year}년 청구금액 조회 실패:`, (error as Error).message)
         fault = failureReason(error, '잠시 후 다시 시도해주세요.')
-        // What is known of the year stays.
+        // Keep the year's earlier data.
         return [year, paid.value.get(year) ?? []] as const
       }
     }
@@ -63,7 +63,7 @@ export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
     isLoading,
     failed,
     load,
-    /** Shows what could not be stored, until the amounts are read again. */
+    /** Shows amounts that could not be stored, until the next load. */
     show: (year: number, amounts: readonly MonthlyNhisAmount[]) =>
       (paid.value = new Map([...paid.value, [year, amounts]])),
     clear: () => (paid.value = new Map()),

@@ -17,7 +17,7 @@ type Text = (typeof TEXTS)[number]
 const STAGES = ['환자등록', '위임내역등록', '청구등록']
 const ORDERS_AT_ONCE = 100
 
-/** One row for each claim that can still need documents, however often it stands in a list. */
+/** One row for each claim that can still need documents. */
 export function issuanceRows(
   claims: readonly OxygenPatientRow[],
   basicTypes: readonly string[],
@@ -39,7 +39,7 @@ export function issuanceRows(
   }))
 }
 
-/** The rows with what their orders say: addresses, lines and sums, on which prices rest. */
+/** Adds order data on which prices depend. */
 export async function withOrders(rows: readonly BulkIssuanceRow[]): Promise<BulkIssuanceRow[]> {
   const ids = [...new Set(rows.map(({ orderId }) => orderId).filter(Boolean))]
   const parts = Array.from({ length: Math.ceil(ids.length / ORDERS_AT_ONCE) }, (_, part) =>
@@ -67,8 +67,8 @@ export async function withOrders(rows: readonly BulkIssuanceRow[]): Promise<Bulk
 }
 
 /**
- * Opens the issuance of tax invoices and cash receipts for many claims; `basicTypes` are the patient types whose claims
- * are issued for in every stage. It opens with whole rows only: without its order a row would have other prices.
+ * Opens the issuance of tax invoices and cash receipts for many claims. Patients of `basicTypes` get documents at every
+ * stage before completion. If the orders cannot be read it stays closed, because prices would be wrong.
  */
 export async function openBulkIssuance(
   claims: readonly OxygenPatientRow[],

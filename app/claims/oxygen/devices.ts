@@ -6,7 +6,7 @@ const listOf = (value: unknown): string[] =>
 const wordsOf = ({ name, name0, name1, name2, name3 }: StoredLine) =>
   [name, name0, name1, name2, name3].filter(Boolean).join(' ')
 
-/** The numbers of the concentrators that an order holds: at home and portable. */
+/** Numbers of an order's home and portable concentrators. */
 export function devicesOf(lines: readonly StoredLine[]): { home: string; mobile: string } {
   const concentrators = lines.filter((line) => line.quantity > 0 && wordsOf(line).includes('산소'))
   const numberOf = (word: string) => {

@@ -73,7 +73,7 @@ describe('prescriptions', () => {
     const both = entry(9, { receiptType: '동시접수', oxygenDate: '2025-02-01' })
     expect(cycleOf(both)).toMatchObject({ key: '2-0', label: '가정용 2차 갱신 · 휴대용 최초 처방' })
   })
-  test('they part the years of the history; one alone has no head', () => {
+  test('they divide the years of the history; a single one has no heading', () => {
     const [{ years }] = groupHistory(history, 'default', TODAY)
     const shown = years.map(({ year, sections }) => [
       year,

@@ -12,11 +12,11 @@ export interface HistoryEntry {
   /** A device of the claim was replaced. */
   isReplaced: boolean
   typeChangedOn: string
-  /** For the insurer's portal, where it is not the company's; the next claim takes it over. */
+  /** The claim's own certificate for the insurer's portal. The next claim inherits it. */
   certificate?: { certificateName: string; certPassword: string }
 }
 
-/** Claims of other orders that the server sends along do not belong here. */
+/** The response can contain claims of other orders. */
 export const historyOf = (rows: readonly OxygenClaim[], orderId: number): HistoryEntry[] =>
   rows
     .filter(({ order_id }) => !order_id || Number(order_id) === orderId)
@@ -32,7 +32,7 @@ export const historyOf = (rows: readonly OxygenClaim[], orderId: number): Histor
         }),
     }))
 
-/** "3차", or "3차 / 5차" of a claim with both sides. */
+/** "3차", or "3차 / 5차" for both devices. */
 export function countLabel({ receiptType, homeCount, mobileCount }: OxygenClaimForm): string {
   const [home, mobile] = [countOf(homeCount), countOf(mobileCount)]
   if (receiptType === '동시접수' && home && mobile) return `${home}차 / ${mobile}차`
@@ -44,7 +44,7 @@ export const hasInvoice = ({ taxInvoice, taxInvoice2 }: OxygenClaimForm) => Bool
 export const hasReceipt = ({ cashReceipt, cashReceipt2 }: OxygenClaimForm) =>
   Boolean(cashReceipt || cashReceipt2)
 
-/** The day by which a claim has its place in time. */
+/** The date by which claims are sorted. */
 const usageDay = ({ receiptType, homeStartDate, mobileStartDate, startDate }: OxygenClaimForm) =>
   (receiptType === '휴대용' ? mobileStartDate || homeStartDate : homeStartDate || mobileStartDate) ||
   startDate
@@ -65,7 +65,7 @@ export const CLAIM_SORT_OPTIONS = [
 export type ClaimSortKey = (typeof CLAIM_SORT_OPTIONS)[number]['value']
 
 type Order = (one: HistoryEntry, other: HistoryEntry) => number
-/** What is missing comes last, whichever way the rest is sorted. */
+/** Missing dates come last in both directions. */
 const byDay =
   (day: (entry: HistoryEntry) => string, direction: 1 | -1): Order =>
   (one, other) => {
@@ -77,7 +77,7 @@ const byDay =
 const distance = ({ claim }: HistoryEntry, today: string) =>
   claim.oxygenDate ? Math.abs(daysBetween(claim.oxygenDate, today)) : Infinity
 
-/** Renewals first, then the prescription that was issued nearest to today, then the newest record. */
+/** Renewals first, then the prescription issued nearest to today, then the newest record. */
 const baseOrder =
   (today: string): Order =>
   (one, other) => {
@@ -99,10 +99,10 @@ export function claimOrder(key: ClaimSortKey, today: string): Order {
 }
 const isIssued = (claim: OxygenClaimForm) => hasInvoice(claim) && hasReceipt(claim)
 
-/** To which prescription a claim belongs: the first one, or the n-th renewal of it. */
+/** The prescription of a claim: the first one, or its n-th renewal. */
 interface ClaimCycle {
   key: string
-  /** Below zero: nobody knows. */
+  /** Negative if unknown. */
   order: number
   label: string
   tone: 'initial' | 'renewal' | 'unknown'
@@ -159,9 +159,9 @@ function claimCyclePeriod(entries: readonly HistoryEntry[]): string {
 }
 
 interface CycleSection extends ClaimCycle {
-  /** A single cycle needs no head. */
+  /** False for a single cycle. */
   hasHead: boolean
-  /** It began in an earlier year of the same group. */
+  /** The cycle began in an earlier year. */
   isContinued: boolean
   period: string
   entries: HistoryEntry[]
@@ -171,7 +171,7 @@ interface HistoryGroup {
   years: { year: string; sections: CycleSection[] }[]
 }
 
-/** The history as it is read: by receipt type, year and prescription. */
+/** Groups the history by receipt type, year and prescription. */
 export function groupHistory(
   history: readonly HistoryEntry[],
   key: ClaimSortKey,
@@ -220,7 +220,7 @@ export function groupHistory(
     .map(({ receiptType, years }) => ({ receiptType, years }))
 }
 
-/** The claim of the same device, count and period that is stored already, if there is one. */
+/** A stored claim for the same device, count and period. */
 export function findDuplicateClaim(
   claim: OxygenClaimForm,
   history: readonly HistoryEntry[],

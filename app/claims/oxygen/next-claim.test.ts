@@ -44,9 +44,9 @@ describe('the next claim', () => {
       home('2024-02-01', '2024-02-29', '4차'),
     ],
     ['ends in a short month', home('2023-12-31', '2024-01-30'), {}, home('2024-01-31', '2024-02-29', '4차')],
-    ['begins a new round at home', home('2024-01-01', '2024-01-31', '12차'), {}, { homeCount: '1차' }],
+    ['restarts the home count', home('2024-01-01', '2024-01-31', '12차'), {}, { homeCount: '1차' }],
     [
-      'begins a new round on the way',
+      'restarts the portable count',
       mobile('2024-12-10', '2024-12-31', '24차'),
       {},
       mobile('2025-01-01', '2025-01-31', '1차'),
@@ -71,7 +71,7 @@ describe('the next claim', () => {
       home('2024-03-01', '2024-03-31', '4차'),
     ],
     [
-      'is not cut while another device of the kind is there',
+      'is not shortened while the order has another device of the kind',
       march,
       { returns: [{ kind: '휴대용', returnDate: '2024-02-20' }] },
       { receiptType: '동시접수', mobileEndDate: '2024-03-31' },
@@ -83,7 +83,7 @@ describe('the next claim', () => {
       { receiptType: '휴대용', mobileEndDate: '2024-03-05' },
     ],
     [
-      'of a basic recipient begins with its papers',
+      'of a basic recipient begins with its documents',
       { ...home('2024-02-01', '2024-02-29'), status: '청구완료' },
       { patientType: '기초' },
       { patientType: '기초', status: '서류준비' },
@@ -125,7 +125,7 @@ test.each([
   expect(claimMonthOf(blankClaim({ receiptType: '가정용', homeEndDate }))).toEqual({ claimMonth, claimYear })
 })
 
-test('a claim with both sides is filed by its portable end, one without any day nowhere', () => {
+test('a claim for both devices is filed by its portable end, one without dates has no month', () => {
   const claim = blankClaim({
     receiptType: '동시접수',
     mobileEndDate: '2024-03-30',
@@ -135,7 +135,7 @@ test('a claim with both sides is filed by its portable end, one without any day 
   expect(claimMonthOf(blankClaim())).toEqual({ claimMonth: null, claimYear: null })
 })
 
-test('counts, kinds of device and stages at their edges', () => {
+test('edge cases of counts, devices and stages', () => {
   expect([nextCount('', 'home'), nextCount('23차', 'mobile'), nextCount('삼차', 'home')]).toEqual([
     '1차',
     '24차',
@@ -154,7 +154,7 @@ test('counts, kinds of device and stages at their edges', () => {
   ]).toEqual(['서류준비', '청구정보저장', '청구완료'])
 })
 
-test('a record comes back as it was written', () => {
+test('a stored record becomes a form and a request again', () => {
   const row = {
     num: 3,
     number: '5001011234567',

@@ -2,21 +2,21 @@ import { addDays, addMonths, isMonthEnd, monthEnd, monthStart } from '@/core/tex
 import type { OxygenClaimForm } from './record'
 import { clearSide, KIND_OF, narrowReceiptType, nextCount, receiptTypeOf, sidesOf, type Side } from './sides'
 
-/** What a history of claims says of its order. */
+/** Facts about an order, read with its claims. */
 export interface OrderFacts {
-  /** The day on which all devices came back; "" while they have not. */
+  /** The day on which all devices were returned; "" before that. */
   collectedOn: string
-  /** Kinds of device that the order holds now. */
+  /** Kinds of device that are still rented. */
   held: readonly string[]
-  /** Devices that came back one by one. */
+  /** Devices that were returned separately. */
   returns: readonly { kind: string; returnDate: string }[]
-  /** The patient's type as the client record has it; "" when nobody says. */
+  /** The patient's type in the client record; "" if unknown. */
   patientType: string
 }
 
 const end = (claim: OxygenClaimForm, side: Side) => claim[`${side}EndDate`]
 
-/** Ends a side on the day its device came back; true when it had not begun by then. */
+/** Ends a side on the day of the device's return; true if it had not begun by then. */
 function cutSide(claim: OxygenClaimForm, side: Side, last: string): boolean {
   if (!last) return false
   const isOver = claim[`${side}StartDate`] > last
@@ -27,7 +27,7 @@ function cutSide(claim: OxygenClaimForm, side: Side, last: string): boolean {
 
 function cutUsage(claim: OxygenClaimForm, { collectedOn, held, returns }: OrderFacts): void {
   for (const side of sidesOf(claim.receiptType)) {
-    // A device that came back while the order still holds another of its kind ends nothing.
+    // A return ends nothing while the order has another device of the same kind.
     const [first = ''] = returns
       .filter(({ kind, returnDate }) => kind === KIND_OF[side] && returnDate && !held.includes(kind))
       .map(({ returnDate }) => returnDate)
@@ -37,15 +37,15 @@ function cutUsage(claim: OxygenClaimForm, { collectedOn, held, returns }: OrderF
   }
 }
 
-/** Whether the newest claim reaches the day on which the devices came back: nothing is left to claim. */
+/** Whether the claims reach the day on which the devices were returned, so that nothing is left to claim. */
 export function isRetrievalComplete(newest: OxygenClaimForm | undefined, collectedOn: string): boolean {
   if (!newest || !collectedOn) return false
   return sidesOf(newest.receiptType).every((side) => !end(newest, side) || end(newest, side) >= collectedOn)
 }
 
 /**
- * The claim of the next cycle, for the form and the board alike; null when the devices are back and nothing is left.
- * A home cycle begins on the day after the last one and ends a month later, a portable one is the whole next month.
+ * The claim of the next cycle; null if the devices have been returned and nothing is left to claim. A home cycle begins on
+ * the day after the last one and ends a month later; a portable cycle is the whole next month.
  */
 export function nextClaim(source: OxygenClaimForm, order: OrderFacts): OxygenClaimForm | null {
   const patientType = order.patientType || source.patientType || '일반'
@@ -91,7 +91,7 @@ export function nextClaim(source: OxygenClaimForm, order: OrderFacts): OxygenCla
   return claim
 }
 
-/** The month under which a claim is filed: that of its end, or the next one when it ends with the month. */
+/** The month under which a claim is filed: that of its end, or the next one if it ends on the last day. */
 export function claimMonthOf(claim: OxygenClaimForm): {
   claimMonth: number | null
   claimYear: number | null

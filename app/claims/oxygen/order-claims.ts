@@ -27,8 +27,8 @@ export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
 }
 
 /**
- * Two computers can make the same claim in the same moment: the later one is taken back. Answers the one that stays instead
- * of ours. Ours is stored, also where nobody can look for another.
+ * Two computers can create the same claim at the same moment. This deletes ours if the other one is earlier, and returns the
+ * other one. If the claims cannot be read, ours stays.
  */
 export async function yieldToEarlier(
   orderId: number,
@@ -41,7 +41,7 @@ export async function yieldToEarlier(
   return earlier
 }
 
-/** Files a new claim under its month, and with those of basic recipients. Should that fail, it is a claim all the same. */
+/** Adds a new claim to the group of its month, and to that of basic recipients. A failure does not affect the claim. */
 export async function fileClaim(oxygenDataId: number, claim: OxygenClaimForm): Promise<void> {
   const group = (groupType: string, more = {}) =>
     ask('POST /claimGroup', { oxygenDataId, groupType, ...more }, { silent: true }).catch((error) =>

@@ -12,7 +12,7 @@ test.each([
   ['12개월', '', ''],
 ])('the period "%s"', (text, start, end) => expect(prescriptionPeriod(text)).toEqual({ start, end }))
 
-test('a prescription fills what could be read of it, and nothing else', () => {
+test('a prescription fills only fields that could be read', () => {
   const field = (name: string, inferText: string) => ({ name, inferText })
   expect(readPrescription([field('상호', '한빛')])).toBeNull()
   expect(

@@ -3,7 +3,7 @@ import { formatPhoneNumber } from '@/core/text/format'
 import { digitsOf } from '@/core/text/digits'
 import type { OxygenClaimForm } from './record'
 
-/** What a read prescription says, as fields of a claim. Only what could be read is there. */
+/** Converts a recognised prescription to fields of a claim. */
 
 const TILDE = /\s*[~∼～]\s*/
 const two = (text: string) => text.padStart(2, '0')
@@ -14,7 +14,7 @@ function dayIn(text: string | undefined): string {
   return isDay ? `${year}-${two(month)}-${two(day)}` : ''
 }
 
-/** "2024.03.15 ~ 2025.03.14", "2024년 3월 15일부터 ... 까지" and what else stands on the form. */
+/** Reads formats such as "2024.03.15 ~ 2025.03.14" and "2024년 3월 15일부터 ... 까지". */
 export function prescriptionPeriod(text: string): { start: string; end: string } {
   const [before, after] = TILDE.test(text) ? text.split(TILDE) : text.split('부터')
   if (after === undefined) return { start: '', end: /까지/.test(text) ? dayIn(text) : '' }
@@ -24,7 +24,7 @@ export function prescriptionPeriod(text: string): { start: string; end: string }
 const isTicked = (value: unknown) =>
   value === true || ['true', '1'].includes(String(value).trim().toLowerCase())
 
-/** Names on the paper, the first one that is there counts. */
+/** `names` are labels on the prescription; the first one found counts. */
 const TEXTS: [field: keyof OxygenClaimForm, names: string[], convert: (text: string) => string][] = [
   ['name', ['성명'], (text) => text],
   ['residentNumber', ['주민등록번호(외국인등록번호)', '주민등록번호'], digitsOf],
@@ -40,7 +40,7 @@ const KNOWN = [
   '산소치료 처방기간',
 ]
 
-/** Null: this is no prescription that we know. */
+/** Null: the document is no known prescription. */
 export function readPrescription(fields: readonly RecognisedField[]): Partial<OxygenClaimForm> | null {
   const said = new Map(
     fields.flatMap(({ name, inferText }) =>

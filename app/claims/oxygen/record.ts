@@ -3,8 +3,8 @@ import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 
 /**
- * An oxygen claim as screens hold it: every field under the name by which it is written. The server returns some of them
- * under others; only this file knows those. Days are "YYYY-MM-DD" or "", counts "3차" or "", flags true or false.
+ * Fields of an oxygen claim, named as in requests, with their columns in responses. Only this file knows the columns. Dates
+ * are "YYYY-MM-DD" or "", counts "3차" or "", flags true or false.
  */
 const TEXTS = {
   name: 'name',
@@ -109,7 +109,7 @@ const textColumns = Object.entries(TEXTS)
 const dayColumns = Object.entries(DAYS)
 const flagColumns = Object.entries(FLAGS)
 
-/** Boards read thousands of them: hence plain loops. */
+/** Plain loops, because boards convert thousands of rows. */
 export function claimOfRow(row: OxygenClaim): OxygenClaimForm {
   const columns = row as unknown as Record<string, unknown>
   const claim: Record<string, string | boolean> = {}

@@ -1,12 +1,12 @@
 import { addDays, monthEnd, sameDay } from '@/core/text/days'
 import type { OxygenClaimForm } from './record'
 
-/** A claim covers the concentrator at home, the portable one, or both at once. */
+/** A claim covers the home concentrator, the portable one, or both. */
 export type Side = 'home' | 'mobile'
 type DeviceKind = '가정용' | '휴대용'
 
 export const KIND_OF: Record<Side, DeviceKind> = { home: '가정용', mobile: '휴대용' }
-/** After so many cycles a side begins with 1차 again. */
+/** After this many cycles the count restarts with "1차". */
 export const LAST_COUNT: Record<Side, number> = { home: 12, mobile: 24 }
 
 export const sidesOf = (receiptType: string): Side[] =>
@@ -21,18 +21,18 @@ export const sidesOf = (receiptType: string): Side[] =>
 export const receiptTypeOf = (sides: readonly Side[]): string =>
   sides.length === 2 ? '동시접수' : sides.length === 1 ? KIND_OF[sides[0]] : ''
 
-/** "동시접수" of an order that holds only one kind of device any more is that kind. */
+/** "동시접수" becomes "가정용" or "휴대용" if the order has only one kind of device left. */
 export function narrowReceiptType(receiptType: string, held: readonly string[]): string {
   if (receiptType !== '동시접수' || held.length === 0) return receiptType
   const left = sidesOf(receiptType).filter((side) => held.includes(KIND_OF[side]))
   return left.length === 1 ? KIND_OF[left[0]] : receiptType
 }
 
-/** The last day of a first month of use: the day before the next one begins at home, the month's end on the way. */
+/** The last day of a first cycle. A home cycle lasts a month, a portable one ends with the calendar month. */
 export const usageEnd = (side: Side, start: string): string =>
   side === 'mobile' ? monthEnd(start) : addDays(sameDay(start, 1), -1)
 
-/** Empties what a claim says of one side. */
+/** Clears the fields of one device. */
 export function clearSide(claim: OxygenClaimForm, side: Side): void {
   Object.assign(claim, {
     [`${side}StartDate`]: '',
@@ -44,7 +44,7 @@ export function clearSide(claim: OxygenClaimForm, side: Side): void {
   })
 }
 
-/** The claim without what it says of a device that it does not cover. */
+/** Copies the claim without the fields of devices that it does not cover. */
 export function withOwnSides(claim: OxygenClaimForm): OxygenClaimForm {
   const own = { ...claim }
   const sides = sidesOf(claim.receiptType)
@@ -53,7 +53,7 @@ export function withOwnSides(claim: OxygenClaimForm): OxygenClaimForm {
   return own
 }
 
-/** "3차" is 3; nothing and what cannot be read is 0. */
+/** "3차" → 3; 0 if there is no number. */
 export const countOf = (text: unknown): number =>
   Number.parseInt(
     String(text ?? '')

@@ -1,4 +1,4 @@
-/** How far a claim has gone. Recipients of basic livelihood have a way of their own, without the insurer's portal. */
+/** Stages of a claim. Claims of basic recipients have their own, because they are sent on paper. */
 export const GENERAL_STAGES = ['청구정보저장', '환자등록', '위임내역등록', '청구등록', '청구완료'] as const
 export const BASIC_STAGES = ['서류준비', '서류전송', '청구완료'] as const
 
@@ -7,11 +7,11 @@ export const stagesOf = (patientType: string): readonly string[] =>
 
 export const firstStageOf = (patientType: string): string => stagesOf(patientType)[0]
 
-/** The stage of a claim whose patient type has changed: the other way begins anew. */
+/** After a change of the patient type, a stage that the new type does not have becomes its first one. */
 export const alignStage = (stage: string, patientType: string): string =>
   stagesOf(patientType).includes(stage) ? stage : firstStageOf(patientType)
 
-/** What the form offers; "의료급여" belongs to other claims. */
+/** Types offered in the form. "의료급여" is only for other kinds of claims. */
 export const OXYGEN_PATIENT_TYPES = ['일반', '기초', '차상위'] as const
-/** Claims of these also stand in the group of basic recipients. */
+/** Their claims are also in the group of basic recipients. */
 export const isBasicRecipient = (patientType: string): boolean => ['기초', '의료급여'].includes(patientType)

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { useBegunClaims } from './begun-claims'
 
-/** Shows nothing: it is there with every signed-in user, and records what became of the claims begun before. */
+/** Renders nothing. Mounted for every signed-in user to process claims that an earlier page started. */
 export default defineComponent({
   setup() {
     useBegunClaims()

@@ -32,7 +32,7 @@ afterEach(() => {
 
 test.each([
   ['ends after a reload', { running: true, ends: done }, true, 'success'],
-  ['ended while the page was loaded anew', { ends: done }, true, 'success'],
+  ['ended during a reload', { ends: done }, true, 'success'],
   ['was accepted before the program closed', { sent: { ...sent, confirmed: true } }, true, 'success'],
   ['may have been accepted', { sent: { ...sent, confirmed: false } }, false, 'warning'],
   ['never went out', {}, false, 'info'],
@@ -41,7 +41,7 @@ test.each([
   const { running, ends, sent }: { running?: boolean; ends?: object; sent?: object } = what
   vi.useFakeTimers()
   localStorage.setItem('claimsBegun', JSON.stringify([begun]))
-  /** Until our server knows of it, nobody may send the next claim. */
+  /** The claim must block the next one until its result is recorded. */
   let runningThen: string | undefined
   const recorded = vi.fn(() => void (runningThen = claimRun.running?.id))
   const log = failureList([{ num: 1, failure_reason: '[oxygen-claim 3 abc] 접수 여부 모름', created_at: '' }])
@@ -66,17 +66,17 @@ test.each([
 
   expect(recorded).toHaveBeenCalledTimes(isRecorded ? 1 : 0)
   for (const [kind, toast] of toasts) expect(toast).toHaveBeenCalledTimes(kind === told ? 1 : 0)
-  // Whoever was not at the screen reads it later.
+  // The notification stays for users who were away.
   expect(filed.mock.calls.map(([{ type }]) => type)).toEqual(told ? [told] : [])
   expect([claimRun.running, claimRun.begun()]).toEqual([null, []])
   expect(runningThen).toBe(running ? 'run-1' : undefined)
-  // Other computers are asked about it only where the insurer may have it.
+  // The log entry stays only if the insurer may have the claim.
   await claimLog.load('oxygen')
   expect(claimFailures.oxygen).toHaveLength(told === 'warning' ? 1 : 0)
   app.unmount()
 })
 
-test('what a run did not reach is kept for the next user, not told to an empty login page', () => {
+test('unsent claims of an interrupted run are reported to the next user, not on the login page', () => {
   const told = vi.spyOn(globalMessageSystem, 'addMessage').mockReturnValue()
   localStorage.setItem('runLeft_claims_', '3')
   for (const signedIn of [false, true]) {

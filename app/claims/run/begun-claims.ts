@@ -8,10 +8,10 @@ import { claimRun, shareEnd, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
 import { recordAccepted, recordWaiting } from './stored-results'
 
-/** Results that ended while the page was away are told right after it has asked for what is running. */
+/** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
 
-/** Nobody may be at the screen. */
+/** The user may be away. */
 const UNTIL_READ = { stays: true }
 
 const whoseStep = ({ patient, orderId, step }: RunningClaim) =>
@@ -31,17 +31,17 @@ async function settle(claim: RunningClaim, result: ClaimResult) {
 }
 
 /**
- * Claims go on when the page is loaded anew, and end with the program. What became of those that an earlier page had
- * begun is recorded here, for whoever is signed in to their company.
+ * Claims continue during a page reload and end with the program. This records the results of claims that an earlier page
+ * started, once a user of their company is signed in.
  */
 export function useBegunClaims(): void {
   const host = desktop()
-  /** The host may tell of one end twice. */
+  /** The host may report a result twice. */
   const ended = new Set<string>()
   const mine = () =>
     claimRun.begun().filter(({ id, companyKey: company }) => company === companyKey() && !ended.has(id))
 
-  /** Whoever waits for the end of this claim to send the next one finds it recorded. */
+  /** The next claim can start only after this result is recorded. */
   async function end(claim: RunningClaim, result: ClaimResult) {
     ended.add(claim.id)
     await settle(claim, result).finally(() => claimRun.forget(claim.id))
@@ -52,7 +52,7 @@ export function useBegunClaims(): void {
     if (!owned && claim) await end(claim, result as ClaimResult)
   }
 
-  /** The program was closed, or fell, while these were under way, or whoever had begun them signed out. */
+  /** Reports claims that were interrupted by the end of the program or by a sign-out. */
   async function settleRest() {
     if (!host || !mine().length) return
     const [running, sent] = await Promise.all([host.getRunningCrawls(), host.getSentClaims(companyKey())])
@@ -79,7 +79,7 @@ export function useBegunClaims(): void {
     }
   }
 
-  // Of one whose user has signed out nobody else tells.
+  // Nothing else reports a claim whose user has signed out.
   watch(
     () => claimRun.running,
     (now) => now || void settleRest(),
@@ -88,7 +88,7 @@ export function useBegunClaims(): void {
   let stopListening: (() => void) | undefined
   let timer = 0
   onMounted(async () => {
-    // On the way to the login page there is nobody to tell, and the next user would not hear it.
+    // A notification on the login page would be lost.
     if (!session.signedIn) return
     void recordWaiting()
     tellCutOff()

@@ -13,13 +13,13 @@ export interface ClaimFile {
   fileName: string
   url: string
   documentType: string
-  /** As the store has it; 0 where nobody knows. */
+  /** Bytes in the file store; 0 if unknown. */
   size?: number
-  /** One from the disk, which need not be fetched. */
+  /** A local file, sent instead of `url`. */
   file?: File
 }
 export interface PreparedFiles {
-  /** Where the host has them. */
+  /** Paths on the host. */
   saved: { name: string; path: string }[]
   failed: { name: string; reason: string }[]
 }
@@ -27,8 +27,7 @@ export interface PreparedFiles {
 const looksLikePage = (bytes: Uint8Array) =>
   /^\s*<(!doctype|html|\?xml)/i.test(new TextDecoder().decode(bytes.slice(0, 64)))
 
-/** In bytes; nothing that a paper could be is smaller. */
-const SMALLEST = 100
+const MIN_BYTES = 100
 
 const isPdf = (name: string, type: string) => /\.pdf$/i.test(name) || type.includes('pdf')
 const startsAsPdf = (bytes: Uint8Array) => new TextDecoder().decode(bytes.slice(0, 5)) === '%PDF-'
@@ -43,15 +42,15 @@ async function fetchFile({ fileName, url, documentType, size = 0, file }: ClaimF
   if (!reply.ok) throw new Error(`다운로드 실패 (HTTP ${reply.status})`)
   const type = reply.headers.get('content-type') || 'application/octet-stream'
   const data = new Uint8Array(await reply.arrayBuffer())
-  // An expired address answers with a page that says so.
+  // An expired URL returns an error page.
   if (/\b(html|xml)\b/.test(type) || looksLikePage(data)) throw new Error('파일 대신 안내 페이지가 왔습니다')
-  if (data.length < SMALLEST) throw new Error(`내용이 비어 있음 (${data.length}B)`)
+  if (data.length < MIN_BYTES) throw new Error(`내용이 비어 있음 (${data.length}B)`)
   if (data.length < size * 0.9) throw new Error(`다운로드 불완전 (실제 ${data.length}B / 원본 ${size}B)`)
   if (isPdf(fileName, type) && !startsAsPdf(data)) throw new Error('유효한 PDF가 아님(헤더 누락)')
   return { name: fileName, data, size: data.length, type, documentType: documentType || 'unknown' }
 }
 
-/** Fetches the papers of a claim and hands them to the host, which keeps them as long as the run lasts. */
+/** Downloads the documents of a claim and passes them to the host, which keeps them until the run ends. */
 export async function prepareCrawlingFiles(
   files: readonly ClaimFile[],
   claimId: string,
@@ -80,7 +79,7 @@ export async function prepareCrawlingFiles(
   }
 }
 
-/** Asks before a claim goes out without papers that were meant to go along. */
+/** Asks before a claim is sent without some of its documents. */
 export async function confirmCrawlingFiles(
   wanted: number,
   { saved, failed }: PreparedFiles,

@@ -30,9 +30,9 @@ export interface ClaimEntry extends AutomationFailure {
   state: 'failed' | 'sending' | 'unknown' | 'accepted'
   /** Task type and record, "diabetes-claim 12"; missing in entries of other programs. */
   claim?: string
-  /** Names the attempt that has stored the entry before the claim left. */
+  /** Id of the attempt. Only entries stored before sending have one. */
   run?: string
-  /** The server has not taken the entry. */
+  /** The server has not stored the entry. */
   local_only?: true
 }
 
@@ -41,15 +41,15 @@ const ACCEPTED = '접수 확인됨'
 
 const noEntries = (): Record<ClaimKind, ClaimEntry[]> => ({ oxygen: [], diabetes: [], assistance: [] })
 const newest = { oxygen: abortPrevious(), diabetes: abortPrevious(), assistance: abortPrevious() }
-/** The server takes entries without a kind for oxygen. */
+/** The server treats entries without a kind as oxygen. */
 const named = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind })
 
 /**
- * The server's failure list, which all computers of a company read. Beside failures it holds every claim that the insurer
- * has or may have while its stage says that it is still to be sent.
+ * The server's failure list, shared by all computers of a company. It also lists claims that the insurer has or may have
+ * although their stage says "not sent".
  */
 export const claimLog = reactive({
-  /** As last read, the newest first. */
+  /** Newest first. */
   of: shallowReactive(noEntries()),
   load,
   sent,
@@ -69,23 +69,23 @@ watch(
   { flush: 'sync' },
 )
 
-/** The list is read for every claim that is sent; the boards are drawn again only when a failure comes or goes. */
+/** The list is reloaded for every claim that is sent; boards re-render only if the failures change. */
 const failuresOf = (kind: ClaimKind) =>
   computed((before?: readonly ClaimEntry[]): readonly ClaimEntry[] => {
     const now = claimLog.of[kind].filter(({ state }) => state === 'failed' || state === 'unknown')
     const isSame = before?.length === now.length && now.every(({ num }, at) => num === before[at].num)
     return isSame ? before : now
   })
-/** What the boards show as failed. */
+/** Failures shown on the boards. */
 export const claimFailures = reactive({
   oxygen: failuresOf('oxygen'),
   diabetes: failuresOf('diabetes'),
 })
 
 const markOf = ({ kind, step, id }: ClaimRef) => `${taskTypeOf(kind, step)} ${id}`
-/** Begins every reason: lists come without details, and some with claims of all kinds. */
+/** Prefix of every reason: the list has no error details, and may contain claims of all kinds. */
 const MARK = /^\[((\S+) \d+)(?: ([^\]]+))?\] /
-/** After that the computer that sends was switched off, or cannot reach the server. */
+/** After this time the sending computer counts as switched off or offline. */
 const SENDS_WITHIN_MS = 15 * 60_000
 
 function readEntry(kind: ClaimKind, stored: AutomationFailure): ClaimEntry | [] {
@@ -109,7 +109,7 @@ async function read(kind: ClaimKind, signal?: AbortSignal): Promise<ClaimEntry[]
   return entries
 }
 
-/** If the list cannot be read, the last one stays. */
+/** After a failure the last list stays. */
 async function load(kind: ClaimKind): Promise<void> {
   const signal = newest[kind]()
   try {
@@ -119,7 +119,7 @@ async function load(kind: ClaimKind): Promise<void> {
   }
 }
 
-/** The board of diabetes claims knows its rows by their orders. */
+/** The diabetes board identifies its rows by order. */
 const rowOf = ({ kind, id, orderId }: ClaimRef) => (kind === 'diabetes' ? orderId : id)
 
 const isOf = (claim: ClaimRef) => (entry: ClaimEntry) =>
@@ -128,7 +128,7 @@ const isOf = (claim: ClaimRef) => (entry: ClaimEntry) =>
     : Number(entry.patient_id) === rowOf(claim) && entry.failure_step === claim.step
 
 const entriesOf = (claim: ClaimRef) => claimLog.of[claim.kind].filter(isOf(claim))
-/** Why a claim must not go out unasked. */
+/** Entries because of which the user must confirm before the claim is sent. */
 function sent(claim: ClaimRef): ClaimEntry[] {
   return entriesOf(claim).filter(({ state }) => state !== 'failed')
 }
@@ -146,7 +146,7 @@ function recordsOf(kind: ClaimKind, state: ClaimEntry['state']): number[] {
 /** Entries that the user has seen before deciding to send the claim again. */
 const allowed = new Set<number>()
 
-/** The server has answered, so that it is there; in its place a proxy may answer with 502 to 504. */
+/** The server itself rejected the request. A status of 502 to 504 can come from a proxy. */
 export function isRefused(error: unknown): boolean {
   const { response, isUnsent } = error as HttpError
   if (!response || isUnsent) return false
@@ -154,8 +154,8 @@ export function isRefused(error: unknown): boolean {
 }
 
 /**
- * Before a claim leaves: stores what an unknown outcome would leave. Of several computers that do so the one with the
- * lowest number sends. Answers whether this one may; rejects while the server is silent, and then nothing may be sent.
+ * Stores an entry for an unknown outcome before a claim is sent. If several computers do so, the one with the lowest
+ * number sends. Returns whether this computer may send. Rejects if the server does not respond: then nothing may be sent.
  */
 async function reserve(claim: ClaimRef, run: string): Promise<boolean> {
   try {
@@ -175,7 +175,7 @@ async function reserve(claim: ClaimRef, run: string): Promise<boolean> {
 }
 
 const obsoleteKey = (company: string | number) => `releasedClaims_${company}`
-/** Entries to delete: where the server could not do it, they are deleted when the list is next read. */
+/** Entries to delete. If the server could not delete them, the next read tries again. */
 function obsoleteIds(company = companyKey()): string[] {
   return JSON.parse(localStorage.getItem(obsoleteKey(company)) ?? '[]')
 }
@@ -190,7 +190,7 @@ async function discard(
   await remove(entries)
 }
 
-/** The insurer has not taken the claim, or it never left. */
+/** Deletes the entry of a claim that was refused or never sent. */
 async function release({ kind }: ClaimRef, run: string, company?: string | number): Promise<void> {
   const entries = claimLog.of[kind].filter((entry) => entry.run === run)
   // The list may have been read before the entry was stored.
@@ -202,7 +202,7 @@ async function readSent(...claims: readonly ClaimRef[]): Promise<ClaimEntry[]> {
   return claims.flatMap(sent)
 }
 
-/** The stages of these claims, all of one kind, say by now that the insurer has them. */
+/** Deletes the entries of claims, all of one kind, whose stage now shows that the insurer has them. */
 async function clear(...claims: readonly ClaimRef[]): Promise<void> {
   await discard(await readSent(...claims))
 }
@@ -216,7 +216,7 @@ async function conclude(claim: ClaimRef, end: 'accepted' | 'unknown', why = UNKN
 
 interface Details {
   run?: string
-  /** How long it took. */
+  /** Duration. */
   ms?: number
   statusCode?: number
 }
@@ -231,7 +231,7 @@ async function post(claim: ClaimRef, reason: string, { run, ms, statusCode }: De
       orderId,
       failureStep: step,
       failureReason: `[${markOf(claim)}${run ? ` ${run}` : ''}] ${reason}`,
-      // The record says whose claim it is: a log needs no copy of the patient's numbers.
+      // The claim's record identifies the patient: the log needs no personal numbers.
       errorDetails: {
         claimId: claim.id,
         taskType: taskTypeOf(kind, step),
@@ -251,7 +251,7 @@ async function post(claim: ClaimRef, reason: string, { run, ms, statusCode }: De
   return data?.id ?? data?.insertId ?? Date.now()
 }
 
-/** Never fails: what the server does not take stays in the list until it is next read. */
+/** Never rejects. An entry that the server did not store stays in the list until the next read. */
 async function add(claim: ClaimRef, reason: string, details?: Details): Promise<ClaimEntry> {
   const { kind, step, orderId, name = '' } = claim
   const user = session.number
@@ -271,13 +271,13 @@ async function add(claim: ClaimRef, reason: string, details?: Details): Promise<
     console.error('실패 목록 저장 실패:', (error as Error).message)
     entry.local_only = true
   }
-  // The list may be another user's by now, or have been read with this entry in it.
+  // Another user may have signed in, or a reload may have added this entry.
   if (session.number !== user) return entry
   claimLog.of[kind] = [entry, ...claimLog.of[kind].filter(({ num }) => num !== entry.num)]
   return entry
 }
 
-/** Deletes them one by one; answers how many the server still has, and why. */
+/** Returns how many entries could not be deleted, and the last error. */
 async function remove(entries: readonly ClaimEntry[]): Promise<{ left: number; error?: unknown }> {
   const gone = new Set<number>()
   let fault: unknown

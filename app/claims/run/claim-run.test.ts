@@ -71,14 +71,14 @@ afterEach(() => {
   window.DesktopBridge = undefined
 })
 
-test('a claim is known to the insurer by its order and record, and to our server once it is accepted', async () => {
+test('a task contains order and record, and an accepted claim is recorded on our server', async () => {
   expect(await claimRun.send(job())).toMatchObject({ outcome: 'done', isRecorded: true })
   expect(tasks[0]).toMatchObject({ type: 'oxygen-claim', rental_info: { order_id: 7, claim_data_id: 3 } })
   expect(recorded).toEqual([{ orderId: 7, claimDataId: 3, claimType: 'oxygen', step: '청구등록' }])
   expect([claimRun.running, unrecordedClaims()]).toEqual([null, []])
 })
 
-test('what our server could not hear is told again, and never sent again', async () => {
+test('an accepted claim is recorded once our server responds, and never sent again', async () => {
   isAway = true
   expect(await claimRun.send(job())).toMatchObject({ outcome: 'done', isRecorded: false })
   expect(unrecordedClaims()).toMatchObject([{ claimDataId: 3 }])
@@ -87,7 +87,7 @@ test('what our server could not hear is told again, and never sent again', async
   expect([tasks.length, recorded.length, unrecordedClaims()]).toEqual([1, 1, []])
 })
 
-test('a claim that was deleted after its acceptance is reported once', async () => {
+test('a claim deleted after its acceptance is reported to our server only once', async () => {
   server['POST /claimCrawlResult'] = () => {
     throw refusal(404)
   }
@@ -162,7 +162,7 @@ test('the log entry of a claim is known on this computer before the claim is sen
   expect([known, claimRun.begun()]).toEqual([[releasedRun()], []])
 })
 
-test('a claim under way is no failure on a computer whose clock is wrong', async () => {
+test('a claim in progress is no failure on a computer with a wrong clock', async () => {
   const sentAt = new Date()
   log.add({ ...sending(3), created_at: sentAt.toISOString() })
   vi.setSystemTime(sentAt.getTime() + 3_600_000)
@@ -184,14 +184,14 @@ test('an unknown outcome is logged for other computers until the claim is accept
   await claimRun.send(job())
   expect(logged()).toEqual([`[oxygen-claim 3] 접수 여부 모름 (공단 알림: 점검)\n${LOOK_FIRST}`])
   expect(claimFailures.oxygen).toMatchObject([{ failure_reason: expect.stringMatching(/^접수 여부 모름/) }])
-  // It went out again after a question, and its stage says so.
+  // The user sends it again, and it is accepted.
   claimLog.allowAgain(claimLog.sent(job()))
   result = { success: true, outcome: 'done' }
   await claimRun.send(job())
   expect([tasks.length, logged()]).toEqual([2, []])
 })
 
-test('what the insurer has to say to a delegation means that it does not know the patient', async () => {
+test('a notification in response to a delegation means that the patient is not registered', async () => {
   result = { success: false, outcome: 'refused', error: '', notification: '수급자 등록 후 이용하세요.' }
   expect((await claimRun.send(job({ step: '위임내역등록' }))).outcome).toBe('not-registered')
   expect((await claimRun.send(job())).outcome).toBe('refused')
@@ -204,7 +204,7 @@ test('what the insurer has to say to a delegation means that it does not know th
   expect((await claimRun.send(job({ step: '위임내역등록' }))).outcome).toBe('unconfirmed')
 })
 
-test('a second claim waits for the first, which alone is stopped', async () => {
+test('no second claim is sent while one runs, and only the running one can be stopped', async () => {
   let end = (_: object) => {}
   result = new Promise<object>((resolve) => (end = resolve))
   const first = claimRun.send(job())
@@ -218,7 +218,7 @@ test('a second claim waits for the first, which alone is stopped', async () => {
   expect([(await first).outcome, claimRun.running, tasks.length]).toEqual(['stopped', null, 1])
 })
 
-test('a claim under way is known by its numbers after its user has signed out, and names nobody on the disk', async () => {
+test('after a logout a claim in progress keeps its ids, and its patient’s name is never stored in plain text', async () => {
   let end = (_: object) => {}
   result = new Promise<object>((resolve) => (end = resolve))
   const sent = claimRun.send(job())
@@ -238,7 +238,7 @@ test('a claim under way is known by its numbers after its user has signed out, a
   expect([recorded.length, claimRun.begun()]).toEqual([1, []])
 })
 
-test('whoever has signed in meanwhile hears nothing of it; the next one of the company does', async () => {
+test('a user who signed in meanwhile gets no result, and the claim stays pending', async () => {
   let end = (_: object) => {}
   result = new Promise<object>((resolve) => (end = resolve))
   const sent = claimRun.send(job())
@@ -249,7 +249,7 @@ test('whoever has signed in meanwhile hears nothing of it; the next one of the c
   expect(claimRun.begun()).toMatchObject([{ claimDataId: 3 }])
 })
 
-test('papers that cannot be fetched are named, and the user decides', async () => {
+test('documents that cannot be downloaded are listed, and the user decides', async () => {
   const replies: Record<string, Response> = {
     good: new Response('%PDF-1'.padEnd(100), { headers: { 'content-type': 'application/pdf' } }),
     expired: new Response('<!doctype html>', { headers: { 'content-type': 'application/pdf' } }),
@@ -310,7 +310,7 @@ test.each([
     },
   ],
   ['a delegation', '위임내역등록', '가정용', {}, { resident_num: '5001011234567', oxygenSdate: '20260105' }],
-] as const)('what the portal is told when %s', (_, step, oxygenType, fields, expected) => {
+] as const)('fields for the portal: %s', (_, step, oxygenType, fields, expected) => {
   expect(clientInfoOf('oxygen', step, claim(fields), { ...order, oxygenType })).toMatchObject(expected)
 })
 

@@ -21,47 +21,47 @@ import { recordAccepted } from './stored-results'
 export interface ClaimContent {
   info: CrawlClientInfo
   products: CrawlProduct[]
-  /** The claim's own certificate, where it has one; else the company's signs. */
+  /** The claim's own certificate; the company's by default. */
   certificate?: { name: string; password: string }
 }
 
-/** One claim on its way to the insurer. */
+/** A claim to send to the insurer. */
 export interface ClaimJob extends ClaimRef {
   files: readonly ClaimFile[]
   /** See `ClaimTask`. */
   sendAgain?: boolean
-  /** Reads the claim once no other computer can send it; a text says why it must not go any more. */
+  /** Called once no other computer can send the claim. A string is the reason not to send it. */
   read(): Promise<ClaimContent | string>
-  /** One of many that go out while nobody looks: its papers are ready, and nothing is asked. */
+  /** Part of a run of many claims: its documents are ready, and no dialog is shown. */
   unattended?: {
-    /** Names the run, and the folder of its papers. */
+    /** Id of the run and of the folder with its documents. */
     id: string
     paths: readonly string[]
-    /** The stage of an accepted claim, where the server does not choose it. */
+    /** Stage after acceptance; chosen by the server by default. */
     stage?: string
   }
 }
 
 export type ClaimEnd =
-  /** `isRecorded` false: the insurer has it, and our server hears of it later. */
+  /** `isRecorded` false: the result is sent to our server later. */
   | { outcome: 'done'; isRecorded: boolean; result: ClaimResult }
   /** The insurer does not know the patient yet. */
   | { outcome: 'not-registered' }
   /**
-   * `error` is for the user; to `unconfirmed` belongs `LOOK_FIRST`. `skipped`: another computer sends it or has sent it, or
-   * it has changed meanwhile.
+   * `error` is for the user; after `unconfirmed`, add `LOOK_FIRST`. `skipped`: another computer sends or has sent the
+   * claim, or it has changed meanwhile.
    */
   | {
       outcome: 'refused' | 'unconfirmed' | 'stopped' | 'not-sent' | 'skipped'
       error: string
       /** The user has closed the portal's window. */
       isBrowserClosed?: boolean
-      /** The form waits in the portal's window: the user finishes it there. */
+      /** The form is open in the portal's window, where the user finishes it. */
       isFormOpen?: boolean
-      /** Our server could not be asked before the claim left. */
+      /** A request to our server failed, so nothing was sent. */
       fault?: HttpError
     }
-  /** The user thought better of it, or has signed out: whoever is there now hears of it only as one of the same company. */
+  /** The user cancelled or signed out. After a sign-out, `usePendingClaims` reports the result to the company's next user. */
   | { outcome: 'given-up' }
 
 export interface RunningClaim {
@@ -72,14 +72,14 @@ export interface RunningClaim {
   step: ClaimRunStep
   orderId: number
   claimDataId: number
-  /** Empty once the user who began it has signed out. */
+  /** Empty after a logout. */
   patient: string
   companyKey: string | number
   /** Epoch milliseconds. */
   begunAt: number
   /** See `unattended`. */
   stage?: string
-  /** The user has ended it before it left. */
+  /** The user has stopped it. */
   isStopped?: boolean
 }
 
@@ -87,7 +87,7 @@ const BEGUN = 'claimsBegun'
 /** The patients' names by claim: encrypted, and deleted at a logout. */
 const PATIENTS = 'claimPatients'
 
-/** Claims that were begun on this computer and whose end no page has seen yet. */
+/** Claims started on this computer whose result no page has processed yet. */
 function begun(): RunningClaim[] {
   try {
     const kept: unknown = JSON.parse(localStorage.getItem(BEGUN) ?? '[]')
@@ -109,7 +109,7 @@ function forget(id: string) {
   if (claimRun.running?.id === id) claimRun.running = null
 }
 
-/** Claims of all pages share the insurer's portal: one runs at a time, and goes on when its page is left. */
+/** All pages share the insurer's portal: one claim runs at a time, and continues when its page is left. */
 export const claimRun = reactive({
   running: null as RunningClaim | null,
   prewarm,
@@ -120,7 +120,7 @@ export const claimRun = reactive({
 })
 useUnsaved({ isSaving: () => claimRun.running !== null })
 
-/** Signs in to the insurer's portal while a claim is still being prepared; whether that worked, the claim itself finds out. */
+/** Signs in to the insurer's portal while a claim is being prepared. Sending the claim reports any failure. */
 function prewarm(kind: 'diabetes' | 'assistance') {
   const { company_certificate_id: certificateName, company_certificate_pw: cert_password } = $globalState
   if (!certificateName || !cert_password) return
@@ -135,7 +135,7 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   if (!host) return { outcome: 'not-sent', error: '공단 청구는 데스크톱 프로그램에서만 진행할 수 있습니다.' }
   if (claimRun.running) {
     const { patient, step, companyKey: company } = claimRun.running
-    // Another company's user may have signed out meanwhile.
+    // The user who started it may have been of another company.
     const whose = company === companyKey() ? `${patient}님의 ${step}` : '다른 업체의 청구'
     return { outcome: 'not-sent', error: `${whose}이(가) 아직 진행 중입니다.` }
   }
@@ -167,7 +167,7 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
 
 const TAKEN = '다른 컴퓨터에서 먼저 보낸 청구라 보내지 않았습니다.'
 
-/** Everything that comes before the claim leaves; or how it ended here. */
+/** Returns the task for the host, or the outcome of a claim that is not sent. */
 async function prepare(
   job: ClaimJob,
   run: RunningClaim,
@@ -176,7 +176,7 @@ async function prepare(
   const paths = job.unattended?.paths ?? (await attach(job.files, id))
   if (!paths) return { outcome: 'given-up' }
   try {
-    // Read afterwards: the computer that had it before has stored its stage by now.
+    // Read after reserving: another computer that sent the claim has stored its stage by then.
     const content = (await claimLog.reserve(job, run.entry)) ? await job.read() : TAKEN
     // A user of another company may have signed in: the claim must not use their certificate.
     if (companyKey() !== company) return { outcome: 'given-up' }
@@ -221,7 +221,7 @@ export async function shareEnd(
   else if (companyKey() === run.companyKey) await claimLog.conclude(claim, 'unknown', error)
 }
 
-/** Null: the user would rather look after the papers that are missing. */
+/** Null: the user cancelled because of missing documents. */
 async function attach(files: readonly ClaimFile[], id: string): Promise<string[] | null> {
   const prepared = await prepareCrawlingFiles(files, id)
   const isWanted = await confirmCrawlingFiles(files.length, prepared)
@@ -239,7 +239,7 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
   const stage = job.unattended?.stage
   const accepted = { orderId, claimDataId: job.id, claimType: kind, step, stage }
   const isRecorded = await recordAccepted(accepted, company)
-  // Whoever sends many tells the pages once.
+  // A run of many claims informs the pages once.
   if (job.unattended) return { outcome: 'done', isRecorded, result }
   emitPageEvent('refresh-oxygen-patients', {})
   if (kind === 'oxygen' && step === '청구등록') emitPageEvent('refresh-oxygen-history')
@@ -247,8 +247,7 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
 }
 
 /**
- * Ends this run and nothing else; true when it has ended, also by itself while the user thought about it. What became of
- * the claim, `send` answers.
+ * Stops this run only. Returns true if it has ended, also if it ended by itself. `send` returns the claim's outcome.
  */
 async function stop(id: string): Promise<boolean> {
   if (claimRun.running?.id !== id) return true

@@ -4,10 +4,10 @@ import { digitsOf } from '@/core/text/digits'
 import { isTickedValue } from '../checks/values'
 import type { AnyClaim, ClaimKind } from '../kinds'
 
-/** The two things that the insurer's portal is asked for. */
+/** The two requests to the insurer's portal. */
 export type ClaimRunStep = '위임내역등록' | '청구등록'
 
-/** What a claim needs to know of its order beside its own record. */
+/** Fields of the order that a claim needs. */
 export interface ClaimOrder {
   id: number
   /** "가정용", "휴대용" or "가정용/휴대용". */
@@ -22,8 +22,8 @@ export interface ClaimOrder {
 export const taskTypeOf = (kind: ClaimKind, step: ClaimRunStep): ClaimTaskType =>
   step === '청구등록' ? `${kind}-claim` : `${kind}-claim-list`
 
-/** As the stored record has it: a column, and the field of the task that it fills. */
 type Row = Record<string, unknown>
+/** Columns of the stored record by field of the task. */
 type Columns = Record<string, string>
 const compact = (value: unknown) => dayOf(value).replaceAll('-', '')
 const read = <Value>(row: Row, columns: Columns, value: (stored: unknown) => Value) =>
@@ -47,7 +47,7 @@ const documents = (row: Row) => ({
 const hasDevice = (row: Row, side: 'home' | 'mobile') =>
   Boolean(row[`${side}_oxygen_number`] && row[`${side}_start_date`])
 
-/** Which devices are claimed: by what the order holds, else by what the record says. */
+/** Devices to claim: those of the order, else those of the record. */
 function devicesOf(row: Row, oxygenType: string, step: ClaimRunStep) {
   const flagsOf = (homeOxygen: boolean, mobileOxygen: boolean, simultaneousOxygen = false) => ({
     homeOxygen,
@@ -156,7 +156,7 @@ function diabetesFields(row: Row, order: ClaimOrder, step: ClaimRunStep) {
 
 function assistiveFields(row: Row, order: ClaimOrder, step: ClaimRunStep) {
   const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
-  /** Most columns are called like the field. */
+  /** Most columns have the field's name in snake case. */
   const same = (...names: string[]): Columns => Object.fromEntries(names.map((name) => [name, snake(name)]))
   const isClaim = step === '청구등록'
   return {
@@ -188,7 +188,7 @@ function assistiveFields(row: Row, order: ClaimOrder, step: ClaimRunStep) {
 
 const FIELDS = { oxygen: oxygenFields, diabetes: diabetesFields, assistance: assistiveFields }
 
-/** What the portal's forms are filled with, out of a stored claim and its order. */
+/** Input for the portal's forms, from a stored claim and its order. */
 export function clientInfoOf(
   kind: ClaimKind,
   step: ClaimRunStep,

@@ -18,7 +18,7 @@ const claim = (kind: ClaimRef['kind']): ClaimRef => ({
 test.each([
   ['oxygen', 'ok', { again: true }, 1],
   ['oxygen', null, null, 1],
-  // Their board lists no failures.
+  // The assistive board lists no failures.
   ['assistance', 'other', null, 0],
 ] as const)(
   'a colleague’s %s claim of unknown outcome is asked about: %s',
@@ -30,7 +30,7 @@ test.each([
     const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(press)
     expect(await askAboutSentClaim(claim(kind))).toEqual(answer)
     const [{ html, other }] = question.mock.lastCall!
-    // Korean time, wherever this computer stands.
+    // Korean time in every time zone.
     expect(html).toMatch(/2026-03-02 23:30.*접수 여부 모름/s)
     expect([Boolean(other), log.stored.length]).toEqual([kind === 'assistance', left])
   },

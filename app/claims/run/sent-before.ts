@@ -15,7 +15,7 @@ interface Earlier {
   state: SentState
 }
 
-/** The earlier attempt, by any computer of the company, of a claim whose stage says that it is still to be sent. */
+/** The earlier attempt, by any computer of the company, to send a claim whose stage still says "not sent". */
 export function sentStateOf(claim: ClaimRef): Earlier | undefined {
   const [entry] = claimLog.sent(claim)
   if (entry) return { sentAt: timeOfServer(entry.created_at), state: entry.state as SentState }
@@ -23,7 +23,7 @@ export function sentStateOf(claim: ClaimRef): Earlier | undefined {
   return isKept ? { state: 'accepted' } : undefined
 }
 
-/** Which of them went out before, or may have, from this computer or another one. */
+/** Claims that this or another computer has sent or may have sent. */
 export async function sentBefore<Claim extends ClaimRef>(
   claims: readonly Claim[],
 ): Promise<Map<Claim, Earlier>> {
@@ -59,8 +59,8 @@ const allowAgain = (claims: Iterable<ClaimRef>) =>
   claimLog.allowAgain([...claims].flatMap((claim): ClaimEntry[] => claimLog.sent(claim)))
 
 /**
- * Asks before a claim that went out before, or may have, is sent again; null: it is not sent. Claims for assistive devices have
- * no list of failures, so the user can delete their log entries here. `isCompleted`: the claim's stage is "청구완료".
+ * Asks before a claim that has been or may have been sent is sent again; null: do not send it. Claims for assistive devices
+ * have no list of failures, so the user can delete their log entries here. `isCompleted`: the claim's stage is "청구완료".
  */
 export async function askAboutSentClaim(
   claim: ClaimRef,

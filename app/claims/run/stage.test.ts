@@ -17,7 +17,7 @@ test.each<[ClaimKind, object | undefined, object[]]>([
   ['diabetes', { allCompleted: true, updatedOrderIds: [7] }, [{ orderIds: [7] }]],
   ['assistance', { allCompleted: false, updatedOrderIds: [] }, []],
   ['diabetes', undefined, []],
-])('lists hear when a stage completes an order: %s %j', async (kind, data, told) => {
+])('lists are notified when a stage completes an order: %s %j', async (kind, data, told) => {
   completed.mockClear()
   const answer = () => ({ data })
   const log = failureList([{ num: 1, failure_reason: `[${kind}-claim 3] 접수 확인됨`, created_at: '' }])
@@ -29,11 +29,11 @@ test.each<[ClaimKind, object | undefined, object[]]>([
   })
   await storeStage(kind, { num: 3, status: '청구완료' })
   expect(completed.mock.calls.flat()).toEqual(told)
-  // Its stage says by now that the insurer has it.
+  // The stage now shows that the insurer has it.
   await vi.waitFor(() => expect(log.stored).toEqual([]))
 })
 
-test('lists hear of a claim that the insurer has accepted once our server knows it', async () => {
+test('lists are notified of an accepted claim once our server has recorded it', async () => {
   completed.mockClear()
   fakeServer({ 'POST /claimCrawlResult': () => {}, ...failureList().answers })
   const claim = { orderId: 7, claimDataId: 3, claimType: 'oxygen' } as const

@@ -11,7 +11,7 @@ const PATHS = {
   assistance: 'PUT /assistanceClaimStatus/:num',
 } as const
 
-/** The steps that the insurer has taken when a claim is at a stage. */
+/** Steps that the insurer has accepted when a claim is at a stage. */
 const STEPS_TAKEN: Record<string, ClaimRunStep[]> = {
   청구등록: ['위임내역등록'],
   청구완료: ['위임내역등록', '청구등록'],
@@ -19,7 +19,7 @@ const STEPS_TAKEN: Record<string, ClaimRunStep[]> = {
 export const stepsTaken = (claim: Omit<ClaimRef, 'step'>, stage: string): ClaimRef[] =>
   (STEPS_TAKEN[stage] ?? []).map((step) => ({ ...claim, step }))
 
-/** Brings a stored claim to a stage. An order whose claims are complete with it shows that wherever it is listed. */
+/** Sets the stage of a stored claim. If this completes the claims of its order, all lists show that. */
 export async function storeStage(
   kind: ClaimKind,
   change: Input<(typeof PATHS)[ClaimKind]>,

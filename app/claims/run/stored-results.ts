@@ -3,13 +3,13 @@ import type { ClaimKind } from '../kinds'
 import { claimLog } from './claim-log'
 import type { ClaimRunStep } from './claim-task'
 
-/** What the insurer has accepted: the server has to know it, or the claim would be sent again. */
+/** An accepted claim. Our server must record it, or the claim would be sent again. */
 interface AcceptedClaim {
   orderId: number
   claimDataId: number
   claimType: ClaimKind
   step: ClaimRunStep
-  /** The stage that it is given; else the server moves it on by itself. Only for diabetes. */
+  /** Stage to set, only for diabetes; chosen by the server by default. */
   stage?: string
 }
 
@@ -18,7 +18,7 @@ const key = (company: string | number) => `acceptedClaims_${company}`
 const isSame = (one: AcceptedClaim, other: AcceptedClaim) =>
   one.claimDataId === other.claimDataId && one.claimType === other.claimType && one.step === other.step
 
-/** Accepted claims of this company that the server does not know of yet; they outlive a restart. */
+/** Accepted claims that our server has not recorded yet. They survive a restart. */
 export function unrecordedClaims(company: string | number = companyKey()): AcceptedClaim[] {
   try {
     const kept: unknown = JSON.parse(localStorage.getItem(key(company)) ?? '[]')
@@ -60,7 +60,7 @@ function sentForGood(company: string | number): SentForGood[] {
   }
 }
 
-/** Claims that the insurer has accepted, while their stage reads as if they were still to be sent. */
+/** Accepted claims whose stage still says "not sent". */
 export const claimsSentForGood = (claimType: ClaimKind): Set<number> =>
   new Set([
     ...sentForGood(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])),
@@ -72,7 +72,7 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
     await tellServer(claim)
   } catch (error) {
     console.error('크롤링 결과 확정 실패:', (error as Error).message)
-    // A deleted claim has no stage any more.
+    // The claim has been deleted.
     if ((error as HttpError).response?.status !== 404) return false
   }
   keep(unrecordedClaims().filter((other) => !isSame(other, claim)))
@@ -82,8 +82,8 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
 }
 
 /**
- * Tells the server; true when it knows. Otherwise the next look at the claim, or the next start, tells it again; where
- * somebody of another company has signed in meanwhile, the next one of its own company does.
+ * Records the claim on our server; true if that worked. Otherwise `recordPending` tries again, also if a user of another
+ * company has signed in meanwhile.
  */
 export async function recordAccepted(claim: AcceptedClaim, company = companyKey()): Promise<boolean> {
   keep([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)
@@ -98,7 +98,7 @@ export async function recordAccepted(claim: AcceptedClaim, company = companyKey(
   return company === companyKey() && store(claim)
 }
 
-/** Tells the server what it could not hear before. */
+/** Records the accepted claims that our server has missed. */
 export async function recordWaiting(): Promise<void> {
   for (const claim of unrecordedClaims()) await store(claim)
 }

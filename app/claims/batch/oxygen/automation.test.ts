@@ -36,7 +36,7 @@ let tasks: ClaimTask[]
 let questions: string[]
 let failures: object[]
 let papers: { key: string; fileName: string }[]
-/** The server cannot say which papers an order has. */
+/** The server cannot list the documents of an order. */
 let isListAway: boolean
 let press: (question: ConfirmOptions) => 'ok' | 'other' | null
 
@@ -86,7 +86,7 @@ beforeEach(() => {
     }),
     'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
     ...failureList(failures).answers,
-    // Links run out between the choice and the run.
+    // URLs expire between the choice and the run.
     'GET /getOrderImage/:orderId': () => {
       if (isListAway) throw refusal(500)
       return {
@@ -106,7 +106,7 @@ afterEach(() => {
 })
 const claimed = () => tasks.map(({ rental_info }) => rental_info.claim_data_id)
 
-test('everybody who was chosen is claimed with fresh papers, but for those who changed meanwhile', async () => {
+test('chosen claims are sent with fresh URLs, except for those that changed meanwhile', async () => {
   answers['run-check'] = () => {
     claims[1] = { ...claims[1], status: '청구완료' }
     return { goesOn: true, without: [3] }
@@ -132,7 +132,7 @@ test('everybody who was chosen is claimed with fresh papers, but for those who c
   ])
 })
 
-test('back from the check the same choice is shown again, and a corrected patient is checked anew', async () => {
+test('going back from the check keeps the choice, and a corrected patient is checked again', async () => {
   const shown: unknown[] = []
   let rounds = 0
   const choose = answers['run-patients']!
@@ -155,12 +155,12 @@ test('back from the check the same choice is shown again, and a corrected patien
   await skipTimers(startAutomation())
   expect(questions).toEqual([])
   expect(shown).toMatchObject([undefined, { selectedPatientIds: [1, 2, 3] }])
-  // What was added to the order from the check goes along.
+  // Documents added to the order during the check are sent too.
   expect(tasks[0].files).toEqual(['/tmp/처방전.pdf', '/tmp/표준계약서.pdf'])
   expect(claimed()).toEqual([1, 2])
 })
 
-test('a paper that cannot be fetched, and a claim that went out before, are asked about first', async () => {
+test('missing documents and claims sent before need a confirmation', async () => {
   sent = [{ type: 'oxygen-claim', claimDataId: '2', sentAt: 0, confirmed: false }]
   // Another computer has sent this one.
   failures.push({ failure_reason: '[oxygen-claim 3] 접수 여부 모름', created_at: '2026-03-02 10:00:00' })
@@ -177,7 +177,7 @@ test('a paper that cannot be fetched, and a claim that went out before, are aske
   expect(tasks.map(({ sendAgain }) => sendAgain)).toEqual([false, true, true])
 })
 
-test('an order whose papers cannot be listed is asked about, on the board and in the groups', async () => {
+test('an order whose documents cannot be listed needs a confirmation, on the board and in groups', async () => {
   isListAway = true
   press = ({ title }) => (title.startsWith('첨부') ? null : 'ok')
   await skipTimers(startAutomation())
@@ -190,7 +190,7 @@ test('an order whose papers cannot be listed is asked about, on the board and in
   expect(claimed()).toEqual([])
 })
 
-test('of the groups only those go out who still wait, each once', async () => {
+test('groups send only claims that still wait, each once', async () => {
   claims[0].patient_type = '기초'
   claims[1].suspension_action = '중지'
   const row = (id: number) => ({ id, status: '청구등록' })

@@ -13,13 +13,13 @@ const certificate = () => ({
   password: $globalState.company_certificate_pw,
 })
 
-/** The board's button: stops the run, or begins one. */
+/** Stops the run, or starts one. */
 export const toggleOverallAutomation = (): Promise<void> =>
   claimBatch.active ? claimBatch.stop() : startAutomation()
 
 let isChoosing = false
 
-/** Whom, with which papers, and what stands against it; then the run. `among` narrows down who is offered. */
+/** Asks for patients and documents, shows the check, then starts the run. `among` filters the patients offered. */
 export async function startAutomation(among: (row: OxygenPatientRow) => boolean = () => true): Promise<void> {
   if (isChoosing || !(await mayStart())) return
   isChoosing = true
@@ -30,17 +30,17 @@ export async function startAutomation(among: (row: OxygenPatientRow) => boolean 
   if (chosen) await runOxygenClaims(chosen, { hasDashes: true })
 }
 
-/** Nobody is claimed by a list of yesterday. */
+/** The page may have been open since yesterday. */
 export async function readAnew(): Promise<void> {
   const busy = $dialog.busy('자동화 대상 확인 중...', '청구 대상 환자를 확인하고 있습니다.')
   await oxygenPatients.load({ silent: true }).finally(() => busy.close())
   if (oxygenPatients.error) throw new Error(oxygenPatients.error)
 }
 
-/** Gets the papers ready and sends the claims; answers when the last one has ended. */
+/** Prepares the documents and sends the claims; resolves after the last one. */
 export async function runOxygenClaims(
   chosen: readonly ChosenPatient[],
-  /** The crawler scripts get the days of the board's claims as "2026-12-26", those of others as "20261226". */
+  /** The crawler scripts expect dates of the board's claims as "2026-12-26", those of others as "20261226". */
   { hasDashes = false } = {},
 ): Promise<void> {
   const company = certificate()

@@ -12,7 +12,7 @@ export interface Certificate {
   password: string
 }
 
-/** A claim may have a certificate of its own; else the company's signs. */
+/** The claim's own certificate; the company's by default. */
 export const certificateOf = ({ record }: OxygenPatientRow, company: Certificate): Certificate => ({
   name: record.certificate_id?.trim() || company.name,
   password: record.certificate_pw?.trim() || company.password,
@@ -24,7 +24,7 @@ const unless =
     isMet ? [] : [{ level, field, message }]
 const [error, warning] = [unless('error'), unless('warning')]
 
-/** What stands against a step, or would better be there. */
+/** Errors and warnings for a step. */
 export function validatePatientForAutomation(
   row: OxygenPatientRow,
   step: ClaimRunStep,

@@ -9,7 +9,7 @@ import type { BatchClaim } from '../claim-batch'
 import { certificateOf, type Certificate } from './check'
 import { isAutomationTarget, isClaimedOnPaper } from './targets'
 
-/** Hours may lie between the choice and a patient's turn: what others have changed since then counts. */
+/** Reads the claim again: it may have changed in the hours between the choice and its turn. */
 export async function claimNow(
   listed: OxygenPatientRow,
   step: ClaimRunStep,
@@ -42,13 +42,13 @@ export async function claimNow(
   return { products: [], info: hasDashes ? withDashes(info) : info, certificate }
 }
 
-/** "20261226" → "2026-12-26" in every field that holds a day. */
+/** "20261226" → "2026-12-26" in all date fields. */
 const withDashes = (info: ClaimContent['info']): ClaimContent['info'] =>
   Object.fromEntries(
     Object.entries(info).map(([name, value]) => [name, /date\d?$/i.test(name) ? dayOf(value) : value]),
   ) as ClaimContent['info']
 
-/** The board knows the prescription of the order and none of its lines: what is claimed stands in the record. */
+/** The board does not know the order's devices, so those of the claim's record are used. */
 function infoOf(row: OxygenPatientRow, claim: OxygenClaim, step: ClaimRunStep): ClaimContent['info'] {
   const order = {
     id: row.orderId,
@@ -64,7 +64,7 @@ function infoOf(row: OxygenPatientRow, claim: OxygenClaim, step: ClaimRunStep): 
     home_count: claim.home_count || '1차',
     mobile_count: claim.mobile_count || '1차',
   }
-  // The portal's scripts are told all of a claim for a delegation too.
+  // For a delegation, the portal's scripts need the fields of a claim too.
   return {
     ...clientInfoOf('oxygen', '청구등록', counted, order),
     ...(step === '위임내역등록' && clientInfoOf('oxygen', step, counted, order)),

@@ -5,10 +5,9 @@ import { readAnew, runOxygenClaims } from './automation'
 import { listFiles } from './run-choice'
 import { isAutomationTarget, isClaimedOnPaper, TAX_PAPERS } from './targets'
 
-/** Nobody whose therapy rests, and nobody who is claimed on paper. */
 const isWaiting = (row: OxygenPatientRow) => isAutomationTarget(row) && !isClaimedOnPaper(row)
 
-/** Claims what has been ticked on the page of groups, after one question and without dialogs. In how many folders it is does not matter. */
+/** Sends the claims selected on the groups page, after a single confirmation. */
 export async function runGroupClaims(selected: readonly { id: number }[]): Promise<void> {
   if (!(await mayStart())) return
   if (!selected.length)
@@ -16,7 +15,7 @@ export async function runGroupClaims(selected: readonly { id: number }[]): Promi
   const chosen = await orTell(async () => {
     await readAnew()
     const ids = new Set(selected.map(({ id }) => id))
-    // What stands on the page may be hours old.
+    // The page may be hours old.
     const rows = oxygenPatients.rows.filter((row) => ids.has(row.id) && isWaiting(row))
     if (!rows.length) {
       await nobody('선택된 환자 중 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')
@@ -40,7 +39,7 @@ export async function runGroupClaims(selected: readonly { id: number }[]): Promi
   if (chosen) await runOxygenClaims(chosen)
 }
 
-/** The button of a month: all of its patients who wait, whatever the card shows. `select` ticks them on the page. */
+/** Sends all waiting claims of a month, regardless of the card's filter. `select` selects them on the page. */
 export async function runMonthClaims(
   month: readonly OxygenPatientRow[],
   select: (rows: readonly OxygenPatientRow[]) => void,

@@ -37,10 +37,10 @@ const filesOf = (...names: string[]): RunFile[] =>
 test.each<[string, Partial<ListedOxygenClaim>, boolean]>([
   ['waits for its claim', {}, true],
   ['waits for its delegation', { status: '위임내역등록' }, true],
-  ['is not that far', { status: '환자등록' }, false],
+  ['is at an earlier stage', { status: '환자등록' }, false],
   ['is finished', { status: '청구완료' }, false],
-  ['rests', { suspension_action: '중지' }, false],
-  ['has been taken up again', { suspension_action: '재개' }, true],
+  ['is suspended', { suspension_action: '중지' }, false],
+  ['has been resumed', { suspension_action: '재개' }, true],
   ['is the last after a return', { is_returned: 1 }, true],
   ['would begin after a return', { is_returned: '1', status: '위임내역등록' }, false],
 ])('a claim that %s', (_, fields, expected) => {
@@ -69,7 +69,7 @@ test.each([
   ['위임내역등록', {}, TAX_PAPERS.board, ['신분증 사본.jpg', '위임장.pdf']],
   ['청구등록', {}, TAX_PAPERS.board, ['처방전.pdf', '거래영수증.pdf', '표준계약서.pdf']],
   ['청구등록', { tax_invoice: '' }, TAX_PAPERS.groups, ['처방전.pdf', '세금계산서.pdf', '표준계약서.pdf']],
-] as const)('%s sends of an order’s papers %o %s', (step, fields, words, expected) => {
+] as const)('%s with %o sends only its own documents', (step, fields, words, expected) => {
   const sent = filterFilesByStep(filesOf(...PAPERS), step, rowOf(fields), words)
   expect(sent.map(({ fileName }) => fileName).sort()).toEqual([...expected].sort())
 })
@@ -96,7 +96,7 @@ test.each<[string, Partial<ListedOxygenClaim>, string[], string[]]>([
     [],
     ['가정용 사용 시작일'],
   ],
-  ['an invoice as paper alone', { tax_invoice: '' }, ['세금계산서.pdf'], []],
+  ['an invoice as a file only', { tax_invoice: '' }, ['세금계산서.pdf'], []],
   ['no invoice', { tax_invoice: '', cash_receipt: null }, [], ['세금계산서', '현금영수증']],
   ['no devices', { receipt_type: '' }, [], ['접수구분']],
 ])('the check of a claim finds %s', (_, fields, files, expected) => {
@@ -104,7 +104,7 @@ test.each<[string, Partial<ListedOxygenClaim>, string[], string[]]>([
   expect(issues.map(({ field }) => field)).toEqual(expected)
 })
 
-test('patients are sorted by the worst that was found', () => {
+test('patients are grouped by their worst finding', () => {
   const delegation = { status: '위임내역등록' }
   const rows = [
     rowOf({ num: 1, ...delegation }),

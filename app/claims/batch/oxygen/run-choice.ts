@@ -9,14 +9,14 @@ import { validateAllSelectedPatients, type Certificate } from './check'
 import { filterFilesByStep, firstChoice, isAutomationTarget, priorityFirst, stepOf } from './targets'
 
 interface OrderFiles {
-  /** What the patient's step sends, and the rest. */
+  /** Documents that the patient's step sends, and the others. */
   needed: readonly RunFile[]
   others: readonly RunFile[]
 }
 export interface ChosenPatient {
   row: OxygenPatientRow
   files: readonly RunFile[]
-  /** Nobody knows which papers the order has. */
+  /** The order's documents could not be listed. */
   isListUnread: boolean
 }
 
@@ -28,20 +28,20 @@ async function readFiles(row: OxygenPatientRow, taxPapers?: readonly string[]): 
   if (!row.orderId) return { needed: [], others: [] }
   const files = (await readOrderDocuments(row.orderId, { silent: true })).map((file) => ({
     ...file,
-    // Names from some computers come in pieces of letters.
+    // Some computers store Korean syllables as separate letters.
     fileName: file.fileName.normalize(),
   }))
   const needed = filterFilesByStep(files, stepOf(row), row, taxPapers)
   return { needed, others: files.filter((file) => !needed.includes(file)) }
 }
 
-/** The papers of many orders, with a word to the user. */
+/** Reads the documents of many orders behind a busy dialog. */
 export function listFiles(rows: readonly OxygenPatientRow[], taxPapers?: readonly string[]) {
   const busy = $dialog.busy('파일 정보 조회 중...', '환자별 첨부 파일 정보를 확인하고 있습니다.')
   return readAllFiles(rows, taxPapers).finally(() => busy.close())
 }
 
-/** An order whose papers cannot be listed is missing: that is not to have none. */
+/** No entry: the order's documents could not be listed. */
 async function readAllFiles(
   rows: readonly OxygenPatientRow[],
   taxPapers?: readonly string[],
@@ -59,7 +59,7 @@ async function readAllFiles(
   return papers
 }
 
-/** Asks whom the run takes, and shows what the check has found until the user is content. Null: there is no run. */
+/** Asks for patients and shows the check's results until the user continues. Null: there is no run. */
 export async function chooseOxygenClaims(
   company: Certificate,
   among: (row: OxygenPatientRow) => boolean,
@@ -78,7 +78,7 @@ export async function chooseOxygenClaims(
       const files = found.get(row.id)
       if (!files) continue
       papers.set(row.id, files)
-      // Listed only now: they are ticked as they would have been from the beginning.
+      // Documents that could not be listed before get their default selection now.
       const own = earlier?.finalFilesMap.get(row.id)
       if (own) earlier?.finalFilesMap.set(row.id, [...own, ...firstChoice(row, files.needed)])
     }
@@ -103,7 +103,7 @@ export async function chooseOxygenClaims(
   }
 }
 
-/** Back from here the choice stands as it was, with the papers that have come since. */
+/** Returns the patients to send, or the updated choice if the user goes back. */
 async function check(
   chosen: readonly OxygenPatientRow[],
   { selectedPatientIds, finalFilesMap }: RunSelection,
@@ -115,7 +115,7 @@ async function check(
   const validationResult = shallowReactive(validate())
   let isOpen = true
 
-  /** A claim or an order has been corrected: the patient is looked at anew, and so is everybody else. */
+  /** Checks all patients again after a claim or an order was corrected. */
   async function refresh({ id }: CheckedPatient) {
     await oxygenPatients.load({ silent: true })
     if (!isOpen) return
@@ -134,7 +134,7 @@ async function check(
     )
   }
 
-  /** Papers that were added meanwhile go along; what the user had left out stays out. */
+  /** Adds new documents; those that the user has deselected stay deselected. */
   async function takeNewFiles(row: OxygenPatientRow) {
     const now = (await readAllFiles([row])).get(row.id)
     if (!now) return
@@ -174,5 +174,5 @@ async function check(
   await nobody('검증을 통과한 환자가 없습니다.')
   return { chosen: null }
 }
-/** A claim that has been deleted waits for nothing. */
+/** Stands for a deleted claim, which is no target. */
 const GONE = { status: '', isSuspended: false, isReturned: false }

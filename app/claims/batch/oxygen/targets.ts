@@ -3,14 +3,14 @@ import { countOf } from '../../oxygen/sides'
 import type { ClaimRunStep } from '../../run/claim-task'
 import type { RunFile } from '../run-file'
 
-/** What a run does for a claim is what its stage waits for. */
+/** The step that a claim's stage waits for. */
 export function stepOf({ status }: Pick<OxygenPatientRow, 'status'>): ClaimRunStep | null {
   return status === '위임내역등록' || status === '청구등록' ? status : null
 }
 
 type Standing = Pick<OxygenPatientRow, 'status' | 'isSuspended' | 'isReturned'>
 
-/** Whether the insurer may be asked for it: nothing while the therapy rests, the last claim after a return. */
+/** Nothing is claimed while the therapy is suspended. After a return, only the last claim is. */
 export const isAutomationTarget = (row: Standing): boolean =>
   !row.isSuspended && (row.isReturned ? row.status === '청구등록' : stepOf(row) !== null)
 
@@ -20,7 +20,7 @@ export const isClaimedOnPaper = ({ patientType }: Pick<OxygenPatientRow, 'patien
 
 type Cycle = Pick<OxygenPatientRow, 'homeCount' | 'mobileCount' | 'renewalHome' | 'renewalMobile'>
 
-/** First claims and renewals need more papers: they are looked at first. */
+/** First claims and renewals need more documents, so they are listed first. */
 export const isPriorityPatient = (row: Cycle): boolean =>
   countOf(row.homeCount) === 1 || countOf(row.mobileCount) === 1 || row.renewalHome || row.renewalMobile
 
@@ -29,17 +29,17 @@ export const priorityFirst = <Row extends Cycle>(rows: readonly Row[]): Row[] =>
   ...rows.filter((row) => !isPriorityPatient(row)),
 ]
 
-/** From the third claim on the insurer has prescription and contract, unless they are new. */
+/** Default selection. From the third claim on, the insurer has prescription and contract, unless they were renewed. */
 export function firstChoice<File extends Pick<RunFile, 'fileName'>>(row: Cycle, files: readonly File[]) {
   const isKnown = Math.max(countOf(row.homeCount), countOf(row.mobileCount)) >= 3
   if (!isKnown || row.renewalHome || row.renewalMobile) return files
   return files.filter(({ fileName }) => !/처방전|계약서/.test(fileName))
 }
 
-/** Words in the names of tax papers; boards and groups know them by others. */
+/** Words in the file names of tax documents. Boards and groups use different ones. */
 export const TAX_PAPERS = { board: ['계산서', '영수증'], groups: ['세금계산서', '현금영수증'] } as const
 
-/** The papers of an order that a step sends. An invoice that the insurer finds by its number stays behind. */
+/** Documents that a step sends. A tax document with an approval number is left out: the insurer finds it by the number. */
 export function filterFilesByStep<File extends Pick<RunFile, 'fileName'>>(
   files: readonly File[],
   step: ClaimRunStep | null,

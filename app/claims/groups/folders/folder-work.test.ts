@@ -7,7 +7,7 @@ import { useSelection } from '../selection'
 import { createFolder, deleteFolder, placeMember, placeMembers } from './folder-work'
 import { useFolders, type Folders } from './useFolders'
 
-/** A server with folders 1 and 2; claim 7 stands in the first. */
+/** A server with folders 1 and 2; claim 7 is in the first. */
 let tree: ClaimFolder[]
 let inside: ClaimMembership[]
 let answers: Parameters<typeof fakeServer>[0]
@@ -46,7 +46,7 @@ beforeEach(async () => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-/** The same as before, but nobody hears of it. */
+/** The server executes the request, but its response is lost. */
 function lose<On extends keyof typeof answers>(on: On) {
   const answer = answers[on] as (input: unknown) => unknown
   Object.assign(answers, {
@@ -58,7 +58,7 @@ function lose<On extends keyof typeof answers>(on: On) {
 }
 const move = () => placeMember(folders, folders.members[0], folders.folders[1], 'move')
 
-test('who is moved is never in neither folder', async () => {
+test('after a failed move the patient is in both folders, not in none', async () => {
   answers['DELETE /claimGroup/:groupId'] = () => {
     throw refusal(500)
   }
@@ -67,7 +67,7 @@ test('who is moved is never in neither folder', async () => {
   expect($dialog.alert).toHaveBeenCalledWith('error', '이동 실패', expect.anything())
 })
 
-test('a lost answer is no failure when it is done, nor what a colleague has done already', async () => {
+test('a change that the server has stored is no failure, whether its response was lost or a colleague made it', async () => {
   lose('POST /claimGroup')
   lose('DELETE /claimGroup/:groupId')
   await move()
@@ -81,7 +81,7 @@ test('a lost answer is no failure when it is done, nor what a colleague has done
   expect($dialog.alert).not.toHaveBeenCalled()
 })
 
-test('moving into the own folder takes nobody out of it', async () => {
+test('moving a patient to the folder they are in changes nothing', async () => {
   inside = [...inside, { group_id: 71, folder_id: 2, num: 8, name: '이바다' }]
   await folders.load()
   vi.spyOn($dialog, 'prompt').mockResolvedValue('1')
@@ -89,7 +89,7 @@ test('moving into the own folder takes nobody out of it', async () => {
   expect(filed()).toEqual(['7 in 1', '8 in 1'])
 })
 
-test('a folder says what is inside now, before it goes', async () => {
+test('the question before a folder is deleted names its current content', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   tree = [...tree, { id: 3, parent_id: 2, folder_name: '아래' }]
   inside = [...inside, { group_id: 71, folder_id: 3, num: 8, name: '이바다' }]
@@ -109,7 +109,7 @@ test('nothing is asked about a folder that a colleague has deleted', async () =>
   expect($dialog.alert).toHaveBeenCalledWith('info', '삭제된 폴더', expect.anything())
 })
 
-test('a comment that was typed and not sent is asked about before the page goes', async () => {
+test('leaving the page with an unsent comment needs a confirmation', async () => {
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   folders.keepDraft(folders.members[0], '내일 전화')
   expect(await confirmLeave('로그아웃')).toBe(false)

@@ -5,14 +5,14 @@ import FolderNames from './FolderNames.vue'
 import PeopleToAdd from './PeopleToAdd.vue'
 import type { Folders } from './useFolders'
 
-/** What staff do with folders, with the questions before it and the words after it. */
+/** Operations on folders, with their dialogs. */
 
 const MOST_AT_ONCE = 50
 
 export type Placing = 'copy' | 'move'
 export const placingWord = { copy: '복사', move: '이동' } as const
 
-/** Whatever has come of it, the folders are read anew: colleagues work in them too. */
+/** Reloads the folders even after a failure: colleagues change them too. */
 async function thenReload(
   folders: Folders,
   failure: { title: string; text: string },
@@ -29,7 +29,7 @@ async function thenReload(
   }
 }
 
-/** One after the other; a failure stops nobody else. Null: the session has ended. */
+/** Runs one after the other; a failure does not stop the rest. Null: the session has ended. */
 const each = <Item>(
   items: readonly Item[],
   title: string,
@@ -93,7 +93,7 @@ export const renameFolder = (folders: Folders, folder: Folder, name: string): Pr
 const confirmRemoval = async (title: string, text: string) =>
   (await $dialog.confirm({ kind: 'warning', title, text, ok: '삭제', cancel: '취소', danger: true })) === 'ok'
 
-/** False, with a word to the user, for a folder that a colleague has deleted. */
+/** If a colleague has deleted the folder, tells the user and returns false. */
 async function isThere(folders: Folders, { id, name }: Folder): Promise<boolean> {
   if (folders.folders.some((folder) => folder.id === id)) return true
   await $dialog.alert('info', '삭제된 폴더', `"${name}" 폴더는 이미 삭제되었습니다.`)
@@ -101,7 +101,7 @@ async function isThere(folders: Folders, { id, name }: Folder): Promise<boolean>
 }
 
 export async function deleteFolder(folders: Folders, folder: Folder): Promise<void> {
-  // What a colleague has just put into it goes too.
+  // The question must name what colleagues have added meanwhile.
   await folders.load()
   if (!(await isThere(folders, folder))) return
   const content = contentOf(folders.folders, folders.members, folder.id)
@@ -128,14 +128,14 @@ export async function deleteMember(folders: Folders, member: Member): Promise<vo
     })
 }
 
-/** Into the other folder first, then out of this one: whatever fails, nobody is in neither. */
+/** Adds before removing: if one request fails, the patient is still in a folder. */
 async function send(folders: Folders, member: Member, folderId: number, placing: Placing): Promise<void> {
   if (folderId === member.folderId) return
   await folders.place(member.claim.id, folderId)
   if (placing === 'move') await folders.take(member)
 }
 
-/** The name of a folder with those above it. */
+/** "상위 폴더 › 하위 폴더" */
 export const fullName = (folders: Folders, id: number): string =>
   pathTo(folders.folders, id)
     .map(({ name }) => name)

@@ -9,12 +9,12 @@ export interface Folder {
   name: string
 }
 
-/** That a claim stands in a folder; it can stand in several. */
+/** A claim in a folder. It can be in several folders. */
 export interface Member {
   id: number
   folderId: number
   claim: OxygenPatientRow
-  /** Of the order's memos. */
+  /** Number of the order's memos. */
   commentCount: number
   latestComment: string
 }
@@ -43,7 +43,7 @@ function withFoldersBelow(folders: readonly Folder[], id: number): Set<number> {
 export const nameOfNew = (folders: readonly Folder[], parentId: number | null): string =>
   `새 폴더 ${childrenOf(folders, parentId).length + 1}`
 
-/** What goes with a folder, at any depth: "3명의 환자, 2개의 하위 폴더". */
+/** Content of a folder at all depths: "3명의 환자, 2개의 하위 폴더". */
 export function contentOf(folders: readonly Folder[], members: readonly Member[], id: number): string {
   const gone = withFoldersBelow(folders, id)
   const people = members.filter(({ folderId }) => gone.has(folderId)).length
@@ -52,14 +52,14 @@ export function contentOf(folders: readonly Folder[], members: readonly Member[]
     .join(', ')
 }
 
-/** The claim for which a person is put aside: the one whose use begins last. Cycles begin anew after a year or two. */
+/** The claim whose use begins last. Cycle numbers restart after a year or two, so they only break ties. */
 const newest = (group: readonly OxygenPatientRow[]): OxygenPatientRow =>
   group.reduce((best, claim) => {
     const [one, other] = [usageStart(claim), usageStart(best)]
     return one > other || (one === other && getMaxClaimCount(claim) > getMaxClaimCount(best)) ? claim : best
   })
 
-/** Everybody who does not stand in the folder yet, with one claim each. */
+/** People who are not in the folder yet, with one claim each. */
 export function peopleToAdd(
   claims: readonly OxygenPatientRow[],
   members: readonly Member[],

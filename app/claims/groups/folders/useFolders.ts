@@ -8,8 +8,7 @@ import { childrenOf, pathTo, type Folder, type Member } from './folders'
 const silent = { silent: true }
 
 /**
- * The company's folders and who stands in them. Colleagues work in them too: after every change both are read anew, and
- * where a request has failed they say whether it is done all the same.
+ * The company's folders and their members. After a failed request, a reload shows whether the server has executed it.
  */
 export function useFolders(selection: Selection) {
   const memberships = shallowRef<readonly ClaimMembership[]>([])
@@ -31,8 +30,9 @@ export function useFolders(selection: Selection) {
     },
     /** The folder whose level is shown; null at the top. */
     current: null as number | null,
-    /** The member whose comments are open, and comments that were typed and not sent yet, by order. */
+    /** The member whose comments are open. */
     commentsOf: null as number | null,
+    /** Unsent comments by order. */
     drafts: reactive<Record<number, string>>({}),
     toggleComments: ({ id }: Member) => (state.commentsOf = state.commentsOf === id ? null : id),
     keepDraft: ({ claim }: Member, text: string) => (state.drafts[claim.orderId] = text),
@@ -48,7 +48,7 @@ export function useFolders(selection: Selection) {
   })
   useUnsaved({ isChanged: () => Object.values(state.drafts).some((text) => text.trim()) })
 
-  /** Answers whether it could be read. */
+  /** Returns whether it succeeded. */
   async function read(): Promise<boolean> {
     try {
       const [tree, inside] = await Promise.all([
@@ -58,7 +58,7 @@ export function useFolders(selection: Selection) {
       const ids = new Set(tree.data.map(({ id }) => id))
       state.folders = tree.data.map(({ id, parent_id, folder_name }) => ({
         id,
-        // One whose parent is gone stands at the top: nothing in it is lost.
+        // A folder whose parent is missing moves to the top, so that its content can be reached.
         parentId: parent_id && ids.has(parent_id) ? parent_id : null,
         name: folder_name ?? '',
       }))
@@ -73,7 +73,7 @@ export function useFolders(selection: Selection) {
     return !state.error
   }
 
-  /** A folder at the top has a level of its own; one below it is a card on the level of its parent. */
+  /** Only top folders have a level of their own. A subfolder opens the level of its parent. */
   function open(id: number | null): void {
     state.current = state.folders.find((folder) => folder.id === id)?.parentId ?? id
     state.commentsOf = null
@@ -120,7 +120,7 @@ export function useFolders(selection: Selection) {
     else show(saved)
   }
 
-  /** With all folders below it and who stands in them. The claims stay. */
+  /** Also deletes the subfolders. The claims themselves stay. */
   async function remove({ id, parentId }: Folder): Promise<void> {
     const isInside = pathTo(state.folders, state.current).some((folder) => folder.id === id)
     await untilDone(ask('DELETE /claimFolder/:id', { id }, silent), () =>
@@ -129,7 +129,7 @@ export function useFolders(selection: Selection) {
     if (isInside) open(parentId)
   }
 
-  /** Puts a claim into a folder; where it stands already it stays once. */
+  /** Adding a claim twice changes nothing. */
   function place(claimId: number, folderId: number): Promise<void> {
     const request = ask('POST /claimGroup', { oxygenDataId: claimId, groupType: 'folder', folderId }, silent)
     return untilDone(request, () =>
@@ -137,7 +137,6 @@ export function useFolders(selection: Selection) {
     )
   }
 
-  /** Takes a claim out of its folder. */
   function take({ id }: Member): Promise<void> {
     const request = ask('DELETE /claimGroup/:groupId', { groupId: id }, silent)
     return untilDone(request, () => members.value.every((member) => member.id !== id))

@@ -2,7 +2,7 @@ import { $dialog, mayExport, showFailure, saveWorkbook } from '@/core'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import MonthChoice from './MonthChoice.vue'
 
-/** Asks for months and saves who stands in them, whichever stages are shown. */
+/** Asks for months and exports their patients of all stages. */
 export async function exportMonths(year: number, months: readonly OxygenPatientRow[][]): Promise<void> {
   if (!mayExport()) return
   const chosen = await $dialog.form<number[]>(

@@ -19,7 +19,7 @@ const shown = (claims: ReturnType<typeof claim>[], wish: Partial<typeof view> = 
     rows.map(({ id }) => `${index + 1}:${id}`),
   )
 
-test('a person stands once in a year, where the use begins nearest to today', () => {
+test('a person is listed once a year, in the month whose use begins nearest to today', () => {
   const same = { name: '김하늘' }
   expect(shown([claim(1, '2026-03-01', same), claim(2, '2026-06-01', same)])).toEqual(['6:2'])
   expect(shown([claim(1, '2026-05-18', same), claim(2, '2026-06-07', same)])).toEqual(['5:1'])
@@ -30,7 +30,7 @@ test('a person stands once in a year, where the use begins nearest to today', ()
   ])
 })
 
-test('what its kind of device does not use has no month', () => {
+test('the month depends only on dates of the claimed devices', () => {
   const mobile_start_date = '2026-02-01'
   const claims = [
     claim(1, null, { receipt_type: '동시접수', mobile_start_date }),

@@ -9,11 +9,11 @@ interface MonthView {
   year: number
   /** "" for all. */
   receiptType: string
-  /** Of the days on which a use begins; "" is open. */
+  /** Limits the start of use; "" is open. */
   range: { start: string; end: string }
 }
 
-/** The day on which the use of a claim begins; "" where its kind of device has none. */
+/** Start of use; "" if the claimed devices have none. */
 export const usageStart = ({ receiptType, homeStartDate, mobileStartDate }: OxygenPatientRow): string =>
   ({ 가정용: homeStartDate, 휴대용: mobileStartDate, 동시접수: homeStartDate || mobileStartDate })[
     receiptType

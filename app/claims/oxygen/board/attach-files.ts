@@ -15,12 +15,12 @@ import type { OxygenPatientRow } from './patients'
 
 type Patient = Pick<OxygenPatientRow, 'orderId' | 'name'>
 
-/** What the insurer takes. */
+/** Formats that the insurer accepts. */
 export const CLAIM_FILES = 'image/jpeg,image/jpg,image/png,application/pdf'
 export const CLAIM_FILE_LIMIT = 10 * 1024 * 1024
 const NO_ORDER = '해당 환자의 주문서 정보를 찾을 수 없습니다.'
 
-/** Files them with the order, all at once. Rejects with the first that failed; the others are stored all the same. */
+/** Uploads files to an order in parallel. Rejects with the first failure, but stores the other files. */
 async function store(orderId: number, files: readonly File[]): Promise<void> {
   const results = await Promise.allSettled(files.map((file) => storeOne(orderId, file)))
   const failed = results.find((result) => result.status === 'rejected')
@@ -36,7 +36,7 @@ async function storeOne(orderId: number, file: File): Promise<void> {
   }
 }
 
-/** Without a word to the user; rejects with what is to be told. A file that is too large keeps all of them back. */
+/** Shows no dialogs; rejects with a message for the user. If one file is too large, none is uploaded. */
 export async function uploadFilesForPatientSilent(
   { orderId }: Patient,
   files: readonly File[],
@@ -62,7 +62,7 @@ function chooseFiles(): Promise<File[]> {
   })
 }
 
-/** The system's file chooser, then the files go to the patient's order. */
+/** Asks for files and uploads them to the patient's order. */
 export async function openFileUploadForPatient(row: Patient): Promise<void> {
   if (!row.orderId) return $dialog.alert('warning', '주문서 정보 없음', NO_ORDER)
   const files = await chooseFiles()
@@ -100,7 +100,7 @@ export interface PatientFiles {
   files: readonly File[]
 }
 
-/** Each patient's files to that patient's order, one patient after the other. */
+/** Uploads files to the orders of their patients, one patient after the other. */
 export async function bulkUploadIndividualFiles(entries: readonly PatientFiles[]): Promise<void> {
   try {
     const named = entries.map((entry) => ({ ...entry, name: entry.patient.name }))

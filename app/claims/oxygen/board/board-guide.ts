@@ -1,6 +1,6 @@
 import type { RecipientFlow, StageFilter } from './board-rules'
 
-/** What the list in sight is, and what comes next. The words that count stand between asterisks. */
+/** Explains the list shown and the next step. Text between asterisks is bold. */
 const FLOWS: Record<RecipientFlow, string> = {
   all: '*전체 수급자* 목록입니다. 일반·차상위는 청구 대기 → 청구 완료, 기초는 서류 준비 → 서류 전송 → 청구 완료로 진행이 됩니다.',
   normal:
@@ -32,6 +32,6 @@ const STAGES: Record<Exclude<StageFilter, 'all'>, string> = {
   cashReceiptHas: '*현금영수증 발행 완료* 환자 목록입니다.',
 }
 
-/** Plain and bold in turn. */
+/** Alternating plain and bold texts. */
 export const guideOf = (stage: StageFilter, flow: RecipientFlow): string[] =>
   (stage === 'all' ? FLOWS[flow] : STAGES[stage]).split('*')

@@ -5,7 +5,7 @@ import type { ClaimEvent } from '../schedule/claim-events'
 import { formatSelectedDate, weekdayOf } from '../schedule/texts'
 import { getClaimCountText, type OxygenPatientRow } from './patient-row'
 
-/** How far the claims of the week, of a month and of all time are. */
+/** Progress of the claims of a week, of a month, and of all claims. */
 
 export const PROGRESS_MODES = [
   { key: 'all', label: '전체', title: '회수 건을 뺀 모든 청구 이력' },

@@ -50,9 +50,9 @@ const listed = (choice: Partial<BoardChoice>) => {
 test.each<[string, Partial<BoardChoice>, number[]]>([
   ['one line for each patient, basic recipients last', {}, [1, 3, 6, 5]],
   ['waiting claims and renewals, without basic recipients', { stage: 'pending' }, [1, 3, 6]],
-  ['a basic recipient on the way to the insurer counts as sent', { stage: 'docSent' }, [4]],
+  ['a basic recipient at a stage of the portal counts as sent', { stage: 'docSent' }, [4]],
   ['all completed claims', { stage: 'completed' }, [2]],
-  ['what has ended, whatever the month', { stage: 'terminated', month: 3 }, [7]],
+  ['terminated claims of all months', { stage: 'terminated', month: 3 }, [7]],
   ['suspended ones of the month', { stage: 'suspended', month: 4 }, []],
   ['those with an invoice', { flow: 'normal', stage: 'taxInvoiceHas' }, [1]],
   ['those without', { flow: 'normal', stage: 'taxInvoiceNo' }, [2, 6]],
@@ -118,7 +118,7 @@ test.each([
   expect(matchesPatientSearch(patient, query)).toBe(isFound)
 })
 
-test('a tab of two filters leads through both and back', () => {
+test('a tab with two filters switches between them and back to all', () => {
   const press = (stage: StageFilter) => stageAfterPress('taxInvoice', stage)
   expect([press('pending'), press('taxInvoiceNo'), press('taxInvoiceHas')]).toEqual([
     'taxInvoiceNo',

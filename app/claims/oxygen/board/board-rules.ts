@@ -11,7 +11,7 @@ import {
   type MonthChoice,
 } from './picking'
 
-/** Which claims the board lists, how it counts them and in which order they stand. */
+/** Filters, counts and order of the board's claims. */
 
 export const RECIPIENT_FLOWS = [
   { key: 'all', label: '전체', title: '모든 수급자' },
@@ -55,7 +55,7 @@ export interface BoardChoice extends MonthChoice {
   order: (typeof SORT_OPTIONS)[number]['value']
 }
 
-/** What the board knows beside the claims. */
+/** Facts from outside the claims. */
 interface BoardFacts {
   /** Orders of registered recipients of basic livelihood. */
   basicOrderIds: ReadonlySet<number>
@@ -73,7 +73,7 @@ export const recipientGroupOf = (
 ): RecipientGroup =>
   isBasicPatient(row, basicOrderIds) ? 'basic' : row.patientType === '차상위' ? 'chasangwi' : 'normal'
 
-/** The recipients whom a stage concerns; one that is missing here concerns all. */
+/** Stages that are only for some recipients. */
 const STAGE_FLOWS: Partial<Record<StageFilter, readonly RecipientGroup[]>> = {
   pending: ['normal', 'chasangwi'],
   docPrepare: ['basic'],
@@ -127,7 +127,7 @@ export function matchesPatientSearch(row: OxygenPatientRow, query: string): bool
   return digits.length >= 4 && row.birthDate.replaceAll('.', '').includes(digits)
 }
 
-/** Every claim that the choice takes; dialogs about many patients start from here. */
+/** All claims that match the filters. Dialogs about many patients use them too. */
 export function filterPatients(
   rows: readonly OxygenPatientRow[],
   choice: BoardChoice,
@@ -137,14 +137,14 @@ export function filterPatients(
   return rows.filter((row) => {
     const group = recipientGroupOf(row, facts.basicOrderIds)
     if (flow === 'all' ? !concerns(stage, group) : group !== flow) return false
-    // What has ended is listed whatever the month.
+    // Terminated claims ignore the month.
     if (row.isReturned !== (stage === 'terminated')) return false
     if (!row.isReturned && !isPatientInSelectedMonth(row, choice)) return false
     return belongsTo[stage](row, facts) && matchesPatientSearch(row, search)
   })
 }
 
-/** How the many claims of a patient become one line. */
+/** Some filters list only one claim for each patient and order. */
 function foldPatients(
   rows: readonly OxygenPatientRow[],
   stage: StageFilter,
@@ -176,7 +176,7 @@ function foldPatients(
   }
 }
 
-/** The day from which the devices of a claim are used. */
+/** The day on which the use of a claim's devices begins. */
 export function getUsageStartDate(row: OxygenPatientRow): string {
   const own = row.receiptType === '휴대용' ? row.mobileStartDate : row.receiptType && row.homeStartDate
   return own || row.startDate || row.homeStartDate || row.mobileStartDate
@@ -189,7 +189,7 @@ function orderPatients(rows: readonly OxygenPatientRow[], choice: BoardChoice): 
   if (order === 'default') return rows
   if (order === 'latest') return [...rows].sort((one, other) => other.id - one.id)
   if (order === 'claim-date') {
-    /** Who begins with the chosen month comes first, who has no day last. */
+    /** Claims that begin on the first of the chosen month come first, those without a date last. */
     const placeOf = (row: OxygenPatientRow) => {
       const day = getUsageStartDate(row)
       if (!day) return '~'
@@ -206,11 +206,11 @@ function orderPatients(rows: readonly OxygenPatientRow[], choice: BoardChoice): 
   return [...rows].sort((one, other) => sign * words.compare(one.name, other.name))
 }
 
-/** What the table lists of the filtered claims. */
+/** The rows of the table, from the filtered claims. */
 export const listPatients = (filtered: readonly OxygenPatientRow[], choice: BoardChoice, facts: BoardFacts) =>
   orderPatients(foldPatients(filtered, choice.stage, facts), choice)
 
-/** The numbers on the tabs; the search makes no difference to them. */
+/** Counts for the tabs. They ignore the search. */
 export function countBoard(
   rows: readonly OxygenPatientRow[],
   choice: Pick<BoardChoice, 'flow' | 'year' | 'month'>,
@@ -259,7 +259,7 @@ export function countBoard(
   return { ...counts, flows, terminated: terminated.size, suspended: suspended.size }
 }
 
-/** Some tabs stand for two filters: each press leads to the next, then back to all. */
+/** Tabs with two filters: each click selects the next one, then all. */
 const CYCLES = {
   terminatedSuspended: ['terminated', 'suspended'],
   taxInvoice: ['taxInvoiceNo', 'taxInvoiceHas'],

@@ -5,14 +5,14 @@ import { stepsTaken } from '../../run/stage'
 import { assertNotUnderWay } from '../../run/under-way'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
-/** The server's answer counts before the list shows the new stage. */
+/** The list shows the new stage only after the server has confirmed it. */
 async function updatePatientStatus(id: number, status: string): Promise<void> {
   await assertNotUnderWay('oxygen', id)
   await ask('PUT /oxygenClaimStatus/:num', { num: id, status }, { silent: true })
   oxygenPatients.patch(id, { status })
 }
 
-/** Brings many claims to one stage. Orders whose claims are complete show it in the order list too. */
+/** Sets the stage of many claims. Completed ones are marked in the order list too. */
 export async function createBulkStatusChanges(
   rows: readonly OxygenPatientRow[],
   target: string,
@@ -20,7 +20,7 @@ export async function createBulkStatusChanges(
   try {
     const completed = new Set<number>()
     const changed: ClaimRef[] = []
-    // What a colleague or a run has brought further since the choice stays there: it would be claimed again.
+    // Skip claims whose stage has changed since the choice: setting them back would send them again.
     await oxygenPatients.load({ silent: true })
     if (oxygenPatients.error) throw new Error(oxygenPatients.error)
     const stages = new Map(oxygenPatients.rows.map(({ id, status }) => [id, status]))

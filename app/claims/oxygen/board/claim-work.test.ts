@@ -64,7 +64,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.mocked($dialog.alert).mockRestore())
 
-test('the newest claim of a patient goes, never the only one, and once after two presses', async () => {
+test('the newest claim of a patient is deleted, but never the only one, and only one on a double click', async () => {
   await Promise.all([deleteClaimRecord(patient(1)), deleteClaimRecord(patient(1))])
   expect([left(), told()]).toEqual([[11, 22, 21, 31], 'success 삭제 완료'])
   await deleteClaimRecord(patient(3))
@@ -77,7 +77,7 @@ test('a claim that a colleague sends is not deleted', async () => {
   expect([left(), told()]).toEqual([[12, 11, 22, 21, 31], 'error 삭제 실패'])
 })
 
-test('a claim with issued documents is deleted by whoever insists', async () => {
+test('deleting a claim with issued documents needs a second confirmation', async () => {
   issued = [12]
   confirm.mockResolvedValueOnce('ok').mockResolvedValueOnce(null)
   await deleteClaimRecord(patient(1))
@@ -87,7 +87,7 @@ test('a claim with issued documents is deleted by whoever insists', async () => 
   expect(left()).not.toContain(12)
 })
 
-test('a deletion whose answer is lost has happened', async () => {
+test('a deletion whose response is lost is a success', async () => {
   whileWorking = () => {
     whileWorking = () => {
       throw refusal(404)
@@ -105,27 +105,30 @@ test.each([
     'success 일괄 삭제 완료 성공: 2건 실패: 0건 ※ 발행 문서 보유 1건 강제 삭제 건너뜀: 1명',
   ],
   [null, [11, 22, 21, 31], 'warning 일괄 삭제 완료 성공: 1건 실패: 1건 건너뜀: 1명'],
-] as const)('of many, those with documents are asked about apart: %s', async (answer, expected, text) => {
-  issued = [22]
-  confirm.mockResolvedValueOnce('ok').mockResolvedValueOnce(answer)
-  await deleteLatestClaims([1, 1, 2, 3].map((id) => patient(id)))
-  expect([left(), told()]).toEqual([expected, text])
-})
+] as const)(
+  'among many, claims with documents need a separate confirmation: %s',
+  async (answer, expected, text) => {
+    issued = [22]
+    confirm.mockResolvedValueOnce('ok').mockResolvedValueOnce(answer)
+    await deleteLatestClaims([1, 1, 2, 3].map((id) => patient(id)))
+    expect([left(), told()]).toEqual([expected, text])
+  },
+)
 
-test('only orders whose claim is complete, and known to be, are told of', async () => {
+test('lists are notified only of orders that the server has marked as completed', async () => {
   const heard = vi.fn()
   addEventListener('claim-display-status-completed', (event) => heard((event as CustomEvent).detail), {
     once: true,
   })
   const rows = [1, 2, 3].map((num) => patientRow({ num, order_id: num, name: '김하늘' }))
-  // The fourth has been claimed since it was chosen.
+  // The fourth was completed after it had been chosen.
   listed = [...rows, patientRow({ num: 4, order_id: 4, status: '청구완료' })].map(({ record }) => record)
   const stale = patientRow({ num: 4, order_id: 4, name: '이미', status: '청구등록' })
   log.add({ failure_reason: '[oxygen-claim 1] 접수 여부 모름' })
   await createBulkStatusChanges([...rows, stale], '청구완료')
   expect(heard).toHaveBeenCalledWith({ orderIds: [1] })
   expect(told()).toContain('warning 일괄 변경 완료 ✓ 청구완료(으)로 변경 성공: 2건 실패: 2건')
-  // The insurer has it: it is no failure any more.
+  // The stage now shows that the insurer has it.
   expect(log.stored).toEqual([])
   expect(told()).toContain('이미: 그 사이 ✓ 청구완료 단계로 바뀌었습니다.')
 })
@@ -134,7 +137,7 @@ const file = (name: string, type: string, size = 3) =>
   Object.defineProperty(new File(['abc'], name, { type }), 'size', { value: size })
 const LIMIT = 10 * 1024 * 1024
 
-test('files go to the order, but none where one is too large', async () => {
+test('files are uploaded to the order, but none if one is too large', async () => {
   vi.stubGlobal('createImageBitmap', async () => ({ width: 1, height: 1, close() {} }))
   const sent = () => asked.filter(([on]) => on === 'POST /orderImageUpload/:orderId').length
   const [png, text] = [file('a.png', 'image/png', LIMIT), file('b.txt', 'text/plain')]
@@ -148,7 +151,7 @@ test('files go to the order, but none where one is too large', async () => {
   expect(told()).toBe('success 파일 등록 완료 &lt;b&gt;님의 파일 1개가 성공적으로 등록되었습니다.')
 })
 
-test('a file whose answer is lost counts as stored when it is there, not when an older one is called alike', async () => {
+test('after a lost response, a file counts as stored only if a new one of its name exists', async () => {
   const send = () => uploadFilesForPatientSilent(patient(1), [file('처방전.pdf', 'application/pdf')])
   whileWorking = () => {
     throw networkError()

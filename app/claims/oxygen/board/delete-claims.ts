@@ -21,18 +21,18 @@ import { readOrderClaims } from '../order-claims'
 import type { OxygenPatientRow } from './patients'
 
 type Patient = Pick<OxygenPatientRow, 'orderId' | 'name'>
-/** The newest claim of a patient, whoever's row was pressed. */
+/** The newest claim of a patient. */
 interface Latest extends Patient {
   id: number
 }
 
-/** Null where it is the only one: an order keeps its last claim. */
+/** Null if it is the only one: an order keeps its last claim. */
 async function latestClaimOf({ orderId, name }: Patient): Promise<Latest | null> {
   const { history } = await readOrderClaims(orderId)
   return history.length > 1 ? { id: history[0].id, orderId, name } : null
 }
 
-/** Answers the issued documents for whose sake it was not deleted, or nothing when it is gone. */
+/** Returns the issued documents that prevent the deletion, or nothing if the claim is deleted. */
 async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocument[] | undefined> {
   await assertNotUnderWay('oxygen', id)
   try {
@@ -40,7 +40,7 @@ async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocu
   } catch (error) {
     const issued = issuedDocumentsOf(error)
     if (issued && !force) return issued
-    // A colleague was faster.
+    // A colleague has deleted it already.
     if ((error as { response?: { status: number } }).response?.status !== 404) throw error
   }
   emitPageEvent('claim-deleted', { orderId, claimId: id })
@@ -50,7 +50,7 @@ const askToDelete = (title: string, html: string) =>
   $dialog.confirm({ kind: 'warning', title, html, ok: '삭제', cancel: '취소', danger: true })
 
 let isDeleting = false
-/** A second press means the same deletion. */
+/** Ignores a double click. */
 async function once(work: () => Promise<void>): Promise<void> {
   if (isDeleting) return
   isDeleting = true
@@ -104,7 +104,7 @@ async function deleteMany(rows: readonly Patient[]): Promise<void> {
         if (isReported(error)) throw error
         return null
       })
-      // Two rows can stand for one order.
+      // Two rows can belong to the same order.
       if (found && !latest.some(({ id }) => id === found.id)) latest.push(found)
       else if (!found) skipped.push(row.name)
     },

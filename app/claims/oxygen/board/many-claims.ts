@@ -6,7 +6,7 @@ import { deleteLatestClaims } from './delete-claims'
 import type { OxygenPatientRow } from './patients'
 import { candidatesOf, closestTo, patientKey, pickOne, type MonthChoice } from './picking'
 
-/** What the heads of the table do with many of the listed claims: a choice, then the work. */
+/** Operations of the table's column headers. Each one first asks which of the listed claims to include. */
 export const manyClaims = {
   async stages(rows: readonly OxygenPatientRow[], month: MonthChoice): Promise<void> {
     const patients = candidatesOf(rows, todayInKorea())
@@ -18,7 +18,7 @@ export const manyClaims = {
   claims: (rows: readonly OxygenPatientRow[], month: MonthChoice): Promise<void> =>
     openBulkNextClaimModal(rows, month, deleteLatestClaims),
 
-  /** Files belong to a person, whichever of the orders they go to. */
+  /** Lists each person once, even with several orders. */
   async files(rows: readonly OxygenPatientRow[], month: MonthChoice): Promise<void> {
     const patients = pickOne(rows, closestTo(todayInKorea()), patientKey)
     if (!patients.length) return tellNobody('파일을 등록할 환자가 없습니다.')

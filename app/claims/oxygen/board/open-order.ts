@@ -1,7 +1,7 @@
 import { $dialog, openScreen } from '@/core'
 import { oxygenPatients } from './patients'
 
-/** The order of a patient. What was changed in it shows on the board as soon as it closes. */
+/** Opens a patient's order and reloads the board when it closes. */
 export async function openPatientOrder(row: { orderId: number } | undefined): Promise<void> {
   if (!row?.orderId) {
     const text = '해당 환자의 주문서 정보를 찾을 수 없습니다.'

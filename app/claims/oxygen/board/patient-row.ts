@@ -5,13 +5,13 @@ import { formatNameWithTag } from '@/core/order/name-tag'
 import { claimOfRow, type OxygenClaimForm } from '../record'
 import { sidesOf } from '../sides'
 
-/** One claim of one patient as boards, calendar and groups list it: the claim, and what its order says. */
+/** A claim with data of its order, as listed on boards, calendar and groups. */
 export interface OxygenPatientRow extends OxygenClaimForm {
-  /** The number of the claim's record. */
+  /** `num` of the claim's record. */
   id: number
   /** 0: the claim has no order. */
   orderId: number
-  /** The name with the tag that tells namesakes apart. */
+  /** The name with a tag that distinguishes namesakes. */
   displayName: string
   /** "1950.03.07" or "". */
   birthDate: string
@@ -19,7 +19,7 @@ export interface OxygenPatientRow extends OxygenClaimForm {
   addressShort: string
   orderOxygenStart: string
   orderOxygenEnd: string
-  /** "" unless the device came back or the contract has ended. */
+  /** "" unless the device was returned or the contract has ended. */
   returnDate: string
   isReturned: boolean
   returnReason: string
@@ -27,19 +27,19 @@ export interface OxygenPatientRow extends OxygenClaimForm {
   suspensionActionDate: string
   suspensionReason: string
   suspensionCategory: string
-  /** The client's type as the register has it. */
+  /** The patient type in the client record. */
   recipientSubType: string
   deviceReplaced: boolean
-  /** When the claim was completed; a moment. */
+  /** Time of completion. */
   lastProcessedDate: string
-  /** The record itself, as tasks for the insurer want it. */
+  /** The original record, needed for tasks of the insurer's portal. */
   record: ListedOxygenClaim
 }
 
 export function patientRow(record: ListedOxygenClaim): OxygenPatientRow {
   const claim = claimOfRow(record)
   const isSuspended = record.suspension_action === '중지'
-  // Copying the claim would take ten times as long.
+  // Spreading the claim into a new object takes ten times as long.
   return Object.assign(claim, {
     id: record.num,
     orderId: Number(record.order_id) || 0,
@@ -63,13 +63,12 @@ export function patientRow(record: ListedOxygenClaim): OxygenPatientRow {
   })
 }
 
-/** "3차", "3차 / 5차" of a claim for both devices, "-" where nothing is entered. */
+/** "3차", or "3차 / 5차" for both devices; "-" if empty. */
 export function getClaimCountText({ receiptType, homeCount, mobileCount }: OxygenPatientRow): string {
   const sides = sidesOf(receiptType)
   const counts = { home: homeCount || '-', mobile: mobileCount || '-' }
   return sides.length ? sides.map((side) => counts[side]).join(' / ') : homeCount || mobileCount || '-'
 }
 
-/** The stage as boards name it. */
 export const getClaimStatusText = (stage: string): string =>
   stage === '청구완료' ? '✓ 청구완료' : stage || '미등록'

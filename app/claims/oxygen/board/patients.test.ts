@@ -29,7 +29,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-test('many loads at once are two requests, and the last one counts', async () => {
+test('parallel loads cause two requests, and the last response counts', async () => {
   const answers = [[claim(1)], [claim(1), claim(2)]]
   const reads = vi.fn(() => answers.shift()!)
   read = reads
@@ -41,7 +41,7 @@ test('many loads at once are two requests, and the last one counts', async () =>
   ])
 })
 
-test('only what has changed is drawn anew after a load', async () => {
+test('a reload replaces only rows that have changed', async () => {
   read = () => [claim(1), claim(2)]
   await oxygenPatients.load()
   const before = oxygenPatients.rows
@@ -52,7 +52,7 @@ test('only what has changed is drawn anew after a load', async () => {
   expect(oxygenPatients.rows.map((row, at) => row === before[at])).toEqual([true, false])
 })
 
-test('what the insurer has accepted has moved on, though the server was away', async () => {
+test('accepted claims show their next stage before our server has recorded them', async () => {
   const accepted = { orderId: 7, claimType: 'oxygen' }
   const kept = [
     { ...accepted, claimDataId: 1, step: '청구등록' },
@@ -68,7 +68,7 @@ test('what the insurer has accepted has moved on, though the server was away', a
   expect(oxygenPatients.rows.map(({ status }) => status)).toEqual(['청구완료', '청구완료', '환자등록'])
 })
 
-test('a failure keeps the rows; another company never sees them, nor a late answer', async () => {
+test('a failure keeps the rows; another company sees neither them nor a late response', async () => {
   read = () => [claim(1)]
   await oxygenPatients.load()
   read = () => Promise.reject(new Error('away'))
@@ -80,7 +80,7 @@ test('a failure keeps the rows; another company never sees them, nor a late answ
   expect(oxygenPatients.rows).toEqual([])
 })
 
-test('one claim stands for a patient: the nearest, the latest, or the one with the document', () => {
+test('a patient is listed with the nearest claim, the latest, or the one with the document', () => {
   const rows = [
     home(1, '2026-01-01', '2026-01-31', { home_count: '9차', tax_invoice: 'A' }),
     home(2, '', ''),
@@ -101,7 +101,7 @@ test.each([
   ['that month of every year', { year: '', month: 1 }, true],
   ['its end', { year: 2026, month: 2 }, false],
   ['the other device', { year: 2025, month: '' }, false],
-] as const)('a claim lies in %s: %o %s', (_, choice, expected) => {
+] as const)('a claim belongs to %s: %o %s', (_, choice, expected) => {
   const row = home(1, '2026-01-15', '2026-02-14', { mobile_start_date: '2025-12-01' })
   expect(isPatientInSelectedMonth(row, choice)).toBe(expected)
 })

@@ -9,30 +9,30 @@ import { patientRow, type OxygenPatientRow } from './patient-row'
 export * from './patient-row'
 
 /**
- * All oxygen claims of the company, one list for the board, the schedule, the dialogs and the groups. Whoever has changed
- * a claim says `emitPageEvent('refresh-oxygen-patients', {})`, and the list is read anew.
+ * All oxygen claims of the company, shared by board, schedule, dialogs and groups. After changing a claim, call
+ * `emitPageEvent('refresh-oxygen-patients', {})` to reload the list.
  */
 export const oxygenPatients = shallowReactive({
   rows: [] as readonly OxygenPatientRow[],
   /** Orders of registered recipients of basic livelihood. */
   basicOrderIds: new Set<number>() as ReadonlySet<number>,
-  /** A load that shows itself is under way. */
+  /** A load that is not `silent` is in progress. */
   isLoading: false,
-  /** Why the rows are old, or missing. */
+  /** Why the rows are outdated or missing. */
   error: null as string | null,
   load,
   patch,
 })
 
-/** False before the first answer, and where there was none. */
+/** False during the first load, and after its failure. */
 export const arePatientsKnown = () =>
   oxygenPatients.rows.length > 0 || !(oxygenPatients.isLoading || oxygenPatients.error)
 
-/** For a page: the list is read whenever the page comes into sight, and follows every change while it is there. */
+/** For the setup of a page: reloads the list when the page is shown, and on every change while it is visible. */
 export function useOxygenPatients() {
   onActivated(() => {
     watchers++
-    // One after the other: the long list would wait for the short one.
+    // One after the other, so that the short list does not delay the long one.
     void renew().then(loadBasicOrders)
   })
   onDeactivated(() => void watchers--)
@@ -41,7 +41,7 @@ export function useOxygenPatients() {
 let watchers = 0
 onPageEvents({ 'refresh-oxygen-patients': () => watchers && load({ silent: true }) })
 
-/** Nothing of one company is shown to the next. */
+/** The next user may be of another company. */
 watch(
   () => session.number,
   () => Object.assign(oxygenPatients, { rows: [], basicOrderIds: new Set(), error: null }),
@@ -50,11 +50,11 @@ watch(
 
 let running: Promise<void> | null = null
 let next: Promise<void> | null = null
-/** Rows that are there stay in sight meanwhile. */
+/** Existing rows stay visible during the load. */
 const renew = () => load({ silent: oxygenPatients.rows.length > 0 })
 const tellRead = retryTogether(() => watchers && renew())
 
-/** Answers when the rows are as new as this call; many calls at once are two requests. */
+/** Resolves when the rows are at least as new as this call. Parallel calls cause two requests at most. */
 function load({ silent = false } = {}): Promise<void> {
   if (!silent) oxygenPatients.isLoading = true
   if (running) {
@@ -88,7 +88,7 @@ async function read(): Promise<void> {
   }
 }
 
-/** A claim that reads as before stays the row that it is: whatever follows from it stands as well. */
+/** Keeps the row objects of unchanged claims, so that values computed from them stay cached. */
 function takeOver(claims: readonly ListedOxygenClaim[]): void {
   const known = new Map(oxygenPatients.rows.map((row) => [row.id, row]))
   const rows = claims.map((claim) => {
@@ -102,7 +102,7 @@ function isSameRecord(one: ListedOxygenClaim, other: ListedOxygenClaim): boolean
   return names.length === Object.keys(other).length && names.every((name) => one[name] === other[name])
 }
 
-/** What the insurer has accepted has moved on, also while our server does not know it yet. */
+/** Shows the next stage of accepted claims that our server has not recorded yet. */
 function acceptedStages() {
   const after = { 위임내역등록: '청구등록', 청구등록: '청구완료' } as const
   const stages = new Map(
@@ -129,7 +129,7 @@ async function loadBasicOrders(): Promise<void> {
   }
 }
 
-/** A change that the server has confirmed, such as `patch(id, { status })`. */
+/** Applies a change that the server has confirmed, such as `patch(id, { status })`. */
 function patch(id: number, fields: Partial<ListedOxygenClaim>): void {
   oxygenPatients.rows = oxygenPatients.rows.map((row) =>
     row.id === id ? patientRow({ ...row.record, ...fields }) : row,

@@ -4,20 +4,20 @@ import { memoize } from '@/core/memoize'
 import { countOf, sidesOf } from '../sides'
 import type { OxygenPatientRow } from './patient-row'
 
-/** Picking one claim out of the many of a patient. */
+/** Picks one of a patient's many claims. */
 
-/** The end that places a claim in time: the later one of its devices' periods. "" where there is none. */
+/** The later end of the periods of a claim's devices; "" if there is none. */
 export const getClaimRelevantEndDate = memoize((row: OxygenPatientRow): string => {
   const ends = sidesOf(row.receiptType).map((side) => row[`${side}EndDate`])
   const [last = ''] = ends.sort().reverse()
   return last || row.homeEndDate || row.mobileEndDate || row.endDate
 })
-/** The same as a number of days, which is quick to reckon with. */
+/** The same as a number of days, for faster computation. */
 const endDay = memoize((row: OxygenPatientRow) => daysBetween('1900-01-01', getClaimRelevantEndDate(row)))
 
 type Picking = (group: readonly OxygenPatientRow[]) => OxygenPatientRow
 
-/** The one that scores highest; the first of equals, and one without a score only where none has one. */
+/** Picks the highest score, and the first of equals. NaN loses to every number. */
 const highest =
   (score: (row: OxygenPatientRow) => number): Picking =>
   (group) => {
@@ -53,7 +53,7 @@ export const patientKey = memoize(
 )
 export const patientOrderKey = memoize((row: OxygenPatientRow): string => `${patientKey(row)}_${row.orderId}`)
 
-/** One claim for each patient and order, or for each patient, in the order in which they first appear. */
+/** One claim for each key, in the order in which the keys first appear. */
 export function pickOne(
   rows: readonly OxygenPatientRow[],
   pick: (group: readonly OxygenPatientRow[]) => OxygenPatientRow,
@@ -64,7 +64,7 @@ export function pickOne(
 
 const words = new Intl.Collator('ko-KR')
 
-/** What dialogs about many patients offer: one claim for each patient and order, by name. */
+/** Choices in dialogs about many patients: one claim for each patient and order, sorted by name. */
 export function candidatesOf(rows: readonly OxygenPatientRow[], today: string): OxygenPatientRow[] {
   return pickOne(rows, closestTo(today)).sort(
     (one, other) => words.compare(patientKey(one), patientKey(other)) || one.id - other.id,
@@ -78,7 +78,7 @@ export interface MonthChoice {
   month: number | ''
 }
 
-/** Whether a day lies in the chosen year and month; a month alone means that of every year. */
+/** Whether a day is in the chosen year and month. A month without a year matches every year. */
 export const isInMonth = (day: string, { year, month }: MonthChoice): boolean =>
   (!year || Number(day.slice(0, 4)) === year) && (!month || Number(day.slice(5, 7)) === month)
 

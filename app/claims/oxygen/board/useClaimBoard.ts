@@ -14,7 +14,7 @@ import {
 } from './board-rules'
 import { useOxygenPatients, type OxygenPatientRow } from './patients'
 
-/** The list of the board: what is chosen, what that leaves, and how many stand behind each tab. */
+/** State of the board: filters, filtered claims and the counts of the tabs. */
 export function useClaimBoard() {
   const patients = useOxygenPatients()
   const filter: BoardChoice = { flow: 'all', stage: 'all', year: '', month: '', search: '', order: 'default' }
@@ -27,7 +27,7 @@ export function useClaimBoard() {
 
   const choice = computed((): BoardChoice => ({ ...list.filter }))
   const byId = computed(() => new Map(patients.rows.map((row) => [row.id, row])))
-  /** The failures of the chosen flow; one whose claim is gone stands with the normal ones. */
+  /** Failures of the chosen recipients. Those of deleted claims count as "normal". */
   const failures = computed(() =>
     claimFailures.oxygen.filter(({ patient_id }) => {
       const row = byId.value.get(Number(patient_id))
@@ -67,7 +67,7 @@ export function useClaimBoard() {
     { flush: 'sync' },
   )
 
-  // With the last failure that was shown, the list of failures closes.
+  // Close the list of failures when its last entry is deleted.
   watch(
     () => claimFailures.oxygen,
     (now, before) => {

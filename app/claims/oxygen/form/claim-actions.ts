@@ -9,11 +9,11 @@ import type { ClaimNotifier } from '../../form/claim-notifier'
 import type { ClaimFormState } from './oxygen-form'
 import TypeChangeForm from './TypeChangeForm.vue'
 
-/** What is done with stored claims; it counts at once and leaves what is being typed alone. */
+/** Operations on stored claims. They take effect at once and keep unsaved input. */
 export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
   const { orderId } = form
 
-  /** The stored claim has changed in one thing: so do its card and, where it is shown, the form. */
+  /** Applies a stored change to the claim's card and, if the claim is selected, to the form. */
   function patch(entry: HistoryEntry, fields: Partial<HistoryEntry['claim']>) {
     const isTouched = form.isTouched()
     Object.assign(entry.claim, fields)
@@ -45,7 +45,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
       { title: '자격유형 변경일 지정', ok: '변경', cancel: '취소' },
     )
 
-  /** Another type can mean another way to the insurer, which begins at its first stage. */
+  /** Another type can have other stages; the claim then restarts at the first one. */
   async function setPatientType(entry: HistoryEntry, patientType: string): Promise<void> {
     const { claim } = entry
     if (patientType === claim.patientType) return
@@ -65,7 +65,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
     form.announce()
   }
 
-  /** The patient's type, and with it that of every claim that is not complete. */
+  /** Changes the type of the patient and of all claims that are not complete. */
   async function setRecipientType(patientType: string): Promise<void> {
     const from = form.facts.patientType || form.claim.patientType
     if (patientType === from) return
@@ -101,7 +101,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
     },
   })
 
-  /** Tax invoice and cash receipt of a claim. */
+  /** Opens the issuance of tax invoice and cash receipt. */
   async function issue({ id }: HistoryEntry): Promise<void> {
     if (!(await ensureSaved(id === form.selectedId && form.isTouched(), form.save))) return
     await openScreen('document-issuance', { orderId, kind: 'oxygen', claimId: id })

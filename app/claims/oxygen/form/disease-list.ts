@@ -1,4 +1,4 @@
-/** Diseases for which oxygen is prescribed, as the form offers them. */
+/** Diseases for which oxygen is prescribed. */
 const LIST = `
 C32101 후두면의 피열후두개주름의 악성 신생물
 I25201 치유된 심근경색증

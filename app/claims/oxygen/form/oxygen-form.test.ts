@@ -61,7 +61,7 @@ async function open() {
   return form
 }
 
-test('what is typed while a claim is stored stays', async () => {
+test('input during a save stays', async () => {
   const form = await open()
   form.claim.doctorLicense = '111'
   whileStoring = () => (form.claim.specialistLicense = '222')
@@ -70,7 +70,7 @@ test('what is typed while a claim is stored stays', async () => {
   expect(form.isTouched()).toBe(true)
 })
 
-test('another claim that is chosen while one is stored stays the chosen one', async () => {
+test('a claim selected during a save stays selected', async () => {
   const form = await open()
   form.claim.doctorLicense = '111'
   whileStoring = () => form.show(1)
@@ -78,7 +78,7 @@ test('another claim that is chosen while one is stored stays the chosen one', as
   expect([form.selectedId, form.claim.homeCount]).toEqual([1, '1차'])
 })
 
-test('a claim that was sent meanwhile is not put back to be sent again', async () => {
+test('saving keeps the stage of a claim that was sent meanwhile', async () => {
   const form = await open()
   form.claim.doctorLicense = '111'
   rows = [{ ...rows[0], status: '청구완료' }, rows[1]]
@@ -86,7 +86,7 @@ test('a claim that was sent meanwhile is not put back to be sent again', async (
   expect(stored).toMatchObject({ num: '2', doctorLicense: '111', status: '청구완료' })
 })
 
-test('a claim says nothing of a device that it does not cover', async () => {
+test('fields of a device that the claim does not cover are stored empty', async () => {
   const form = await open()
   const home = { homeStartDate: '2026-03-05', homeEndDate: '2026-03-04', homeOxygenNumber: 'H-1' }
   Object.assign(form.claim, { receiptType: '휴대용', mobileCount: '3차', ...home })
@@ -106,7 +106,7 @@ test('a period that ends before it begins is not stored', async () => {
   expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('가정용 사용기간')
 })
 
-test('what a colleague changed too is asked about, again after a no', async () => {
+test('a conflict with a colleague needs a decision, again after a cancelled save', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   const form = await open()
   form.claim.doctorLicense = '111'
@@ -119,7 +119,7 @@ test('what a colleague changed too is asked about, again after a no', async () =
   expect(stored).toMatchObject({ doctorLicense: '111' })
 })
 
-test('a claim that a colleague has made since the form was opened is not made again', async () => {
+test('a claim that a colleague has created meanwhile is not created again', async () => {
   const form = await open()
   await form.startNew()
   Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차', homeStartDate: '2026-03-01' })
@@ -129,7 +129,7 @@ test('a claim that a colleague has made since the form was opened is not made ag
   expect(form.claim.homeCount).toBe('3차')
 })
 
-test('of the same claim that two people make in the same moment the earlier one stays', async () => {
+test('if two people create the same claim at the same moment, the earlier one stays', async () => {
   const form = await open()
   await form.startNew()
   Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차', homeStartDate: '2026-03-01' })
@@ -140,7 +140,7 @@ test('of the same claim that two people make in the same moment the earlier one 
   expect(rows.map(({ num }) => num)).toEqual([3, 2, 1])
 })
 
-test('a new claim is stored, also when nobody can look for others like it', async () => {
+test('a new claim stays stored if the search for duplicates fails', async () => {
   const form = await open()
   await form.startNew()
   Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차' })
@@ -167,7 +167,7 @@ test('a later claim does not begin with the first month and prescription again',
   })
 })
 
-test('a deletion whose answer is lost counts', async () => {
+test('a deletion whose response is lost is a success', async () => {
   const form = await open()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   isDeletionLost = true
@@ -176,7 +176,7 @@ test('a deletion whose answer is lost counts', async () => {
   expect(form.history.map(({ id }) => id)).toEqual([1])
 })
 
-test('a claim is not deleted while it is sent', async () => {
+test('a claim cannot be deleted while it is being sent', async () => {
   const form = await open()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   claimRun.running = { kind: 'oxygen', claimDataId: 2 } as RunningClaim
@@ -190,7 +190,7 @@ test('a claim is not deleted while it is sent', async () => {
   expect(rows).toHaveLength(2)
 })
 
-test('days that the machine has read are marked, and those that follow from them', async () => {
+test('recognised dates are marked, and those computed from them too', async () => {
   rows = []
   const read = {
     '산소치료 처방기간': '2026-03-05 ~ 2027-03-04',
@@ -218,11 +218,11 @@ test('days that the machine has read are marked, and those that follow from them
   expect(days.map((name) => [form.claim[name] !== '', form.marks[name]])).toEqual(
     days.map(() => [true, 'ai']),
   )
-  // What is to be checked is in sight.
+  // Sections to be checked are open.
   expect(form.sections.tests).toBe(true)
 })
 
-test('the first claim of an order that was just entered is for the devices that it holds', async () => {
+test('the first claim of a new order is for the order’s devices', async () => {
   rows = []
   const options = { bcode: ['H-1'] }
   const line = { name: '호흡', name1: '산소발생기', name2: '가정용', quantity: 1, options } as StoredLine

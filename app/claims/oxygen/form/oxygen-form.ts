@@ -24,8 +24,8 @@ import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, withOwnSides, type
 import { firstStageOf } from '../stages'
 import { useFormSections } from './view-state'
 
-/** What belongs to the patient and the doctor, and goes from claim to claim. */
-const LASTING = [
+/** Fields of patient and doctor that a new claim takes over from the last one. */
+const INHERITED = [
   ...(['name', 'residentNumber', 'phone', 'diseaseName', 'diseaseCode'] as const),
   ...(['doctorLicense', 'specialistLicense'] as const),
 ] as const
@@ -37,11 +37,11 @@ const PERIODS = [
   ['homeStartDate', 'homeEndDate', '가정용 사용기간'],
   ['mobileStartDate', 'mobileEndDate', '휴대용 사용기간'],
 ] as const
-/** The name of a period that ends before it begins. */
+/** Returns the label of a period that ends before it begins. */
 const backwardsPeriod = (claim: OxygenClaimForm) =>
   PERIODS.find(([start, end]) => claim[end] && claim[end] < claim[start])?.[2]
 
-/** The order has this very claim, perhaps since a moment ago and from a colleague. */
+/** The order already has the same claim, perhaps from a colleague. */
 class SameClaim extends Error {
   constructor(count: string) {
     super(
@@ -52,11 +52,11 @@ class SameClaim extends Error {
 
 /** The oxygen claims of an order and the one that is being edited. */
 export function createClaimForm(orderId: number, initialClaimId: number | null, tell: ClaimNotifier) {
-  /** Our own news need no second reading. */
+  /** Prevents a reload caused by the form's own event. */
   let isTelling = false
 
   const around = reactive({
-    /** Fields that the machine filled, or a new claim took over. */
+    /** Fields filled in by text recognition ("ai") or by a new claim ("changed"). */
     marks: {} as Partial<Record<keyof OxygenClaimForm, 'ai' | 'changed'>>,
     facts: { collectedOn: '', held: [], returns: [], patientType: '' } as OrderFacts,
     order: null as StoredOrder | null,
@@ -89,9 +89,9 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     ...toRefs(around),
     orderId,
     isSuspended: false,
-    /** Which parts are unfolded, for every order alike. */
+    /** Unfolded sections, shared by all orders. */
     sections: useFormSections(),
-    /** Which side of the form can be filled in; both while nobody has said. */
+    /** Devices whose fields are enabled; both until a receipt type is chosen. */
     sides: computed((): Side[] => {
       const sides = sidesOf(editor.claim.receiptType)
       return sides.length ? sides : ['home', 'mobile']
@@ -109,7 +109,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
 
   onPageEvents({ 'refresh-oxygen-patients': () => isTelling || editor.refresh() })
 
-  /** Tells other pages; this one knows already. */
+  /** Notifies other pages without reloading this form. */
   function announce(): void {
     isTelling = true
     emitPageEvent('refresh-oxygen-patients', {})
@@ -125,26 +125,26 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
 
   const refuse = (title: string, text: string) => $dialog.alert('warning', title, text)
 
-  /** What the order's devices are claimed as; a new order does not say it yet, but holds them. */
+  /** Receipt type for the order's devices. A new order has only the devices and no type yet. */
   function orderedType(): string {
     const held = (['home', 'mobile'] as const).filter((side) => form.devices[side])
     const type = form.order?.oxygen_type || receiptTypeOf(held)
     return narrowReceiptType(type === '가정용/휴대용' ? '동시접수' : type, form.facts.held)
   }
 
-  /** A new claim, with what the order and the last one know. Another patient takes over nothing of the last one. */
+  /** Starts a new claim with data of the order and, unless it is for another patient, of the last claim. */
   function begin(isOther = false): void {
     const { claim, order, devices, facts } = form
-    const kept = isOther ? {} : Object.fromEntries(LASTING.map((name) => [name, claim[name]]))
+    const kept = isOther ? {} : Object.fromEntries(INHERITED.map((name) => [name, claim[name]]))
     editor.showNew(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
-    // A later claim that is not copied begins with another prescription.
+    // A later claim that is not a copy has a new prescription.
     if (isOther || !form.history.length)
       Object.assign(form.claim, { startDate: dayOf(order?.oxygen_start), endDate: dayOf(order?.oxygen_end) })
     setReceiptType(orderedType())
     if (form.sides.includes('home')) form.claim.homeOxygenNumber = devices.home
     if (form.sides.includes('mobile')) form.claim.mobileOxygenNumber = devices.mobile
     const marked = [
-      ...LASTING,
+      ...INHERITED,
       ...(['homeOxygenNumber', 'mobileOxygenNumber', 'receiptType', 'issuanceType'] as const),
     ] as const
     form.marks = Object.fromEntries(
@@ -161,7 +161,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     if (whose) begin(whose === 'order')
   }
 
-  /** The next cycle of the selected claim, to be looked at and saved. */
+  /** Fills the form with the next cycle of the selected claim. */
   async function copy(): Promise<void> {
     const { selected, facts, devices, history } = form
     if (form.isSuspended)
@@ -195,7 +195,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       homeOxygenNumber: sides.includes('home') ? devices.home || next.homeOxygenNumber : '',
       mobileOxygenNumber: sides.includes('mobile') ? devices.mobile || next.mobileOxygenNumber : '',
     })
-    // It exists on the screen alone until it is saved.
+    // The copy counts as unsaved input.
     editor.markSaved(false)
     await $dialog.alert('success', '복사 완료', '청구 데이터가 폼에 복사되었습니다.')
   }
@@ -250,7 +250,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     return id
   }
 
-  /** Opens the sides that the type covers. The first claim begins with the rental; where a later one does, nobody knows. */
+  /** Also fills in the devices of the type. A later claim gets no start or count, because they are unknown. */
   function setReceiptType(receiptType: string): void {
     const { claim, order, devices, history, selectedId } = form
     const isLater = selectedId === null && history.length > 0

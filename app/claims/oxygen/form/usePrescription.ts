@@ -15,21 +15,21 @@ import { GAS_RESULTS, SATURATION_RESULTS, type OxygenClaimForm } from '../record
 import { clearSide, usageEnd } from '../sides'
 import type { ClaimFormState } from './oxygen-form'
 
-/** The longer side of what is read. */
-const READ_EDGE = 3000
+/** Longer side of a rendered page in pixels. */
+const PAGE_EDGE = 3000
 
-/** The first page of a PDF goes as a picture. */
-async function legible(file: File, url: string): Promise<File> {
+/** Converts the first page of a PDF. */
+async function toImage(file: File, url: string): Promise<File> {
   if (!isPdf(file)) return compressForOcr(file)
   await loadPdfRenderer()
-  const png = await renderPdfPageToPng(await openPdfDocument(url), READ_EDGE)
+  const png = await renderPdfPageToPng(await openPdfDocument(url), PAGE_EDGE)
   return new File([png], file.name.replace(/\.pdf$/i, '.png'), { type: 'image/png' })
 }
 
-/** The prescriptions of the order, and the machine that reads them into the claim. */
+/** The prescriptions of the order, with text recognition that fills in the claim. */
 export function usePrescription(form: ClaimFormState) {
   async function read(original: File, url: string) {
-    const file = await legible(original, url).catch(() => null)
+    const file = await toImage(original, url).catch(() => null)
     if (!file) {
       const text = 'PDF 파일의 이미지 크기가 너무 큽니다. 이미지 파일(JPG/PNG)로 변환 후 업로드해주세요.'
       return () => showOcrResult('error', '분석 실패', text)
@@ -50,7 +50,7 @@ export function usePrescription(form: ClaimFormState) {
     }
   }
 
-  /** A prescription begins its first cycle: what the form said of an earlier one does not go with it. */
+  /** A prescription starts a new first cycle, so fields of the earlier cycle are cleared. */
   function fill(found: Partial<OxygenClaimForm>) {
     const { claim } = form
     const before = { ...claim }
@@ -67,7 +67,7 @@ export function usePrescription(form: ClaimFormState) {
       claim[`${side}Count`] ||= '1차'
       claim[`${side}OxygenNumber`] ||= form.devices[side]
     }
-    // What follows from a day that was read comes from the machine, too.
+    // Values computed from recognised dates are marked too.
     const names = (Object.keys(claim) as (keyof OxygenClaimForm)[]).filter(
       (name) => claim[name] && (found[name] || claim[name] !== before[name]),
     )

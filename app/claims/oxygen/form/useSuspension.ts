@@ -12,7 +12,7 @@ export function restOf({ category, category_start_date, category_end_date }: Sus
   return start && `${category === '사망' ? '사망일' : '입원'}: ${start}${end && ` ~ ${end}`}`
 }
 
-/** Claims rest while a patient is in hospital, and end with a death. The newest entry decides. */
+/** Claims are suspended while a patient is in hospital, and after a death. The newest entry decides. */
 export function useSuspension(form: ClaimFormState) {
   const { orderId } = form
   const history = useQuery(
@@ -26,7 +26,7 @@ export function useSuspension(form: ClaimFormState) {
   )
   const state = reactive({ history, isChanging: false, toggle, remove, removeAll })
 
-  /** Boards show who is suspended, too. */
+  /** Reloads the history and notifies boards, which show suspensions too. */
   async function follow(done?: '중지' | '재개'): Promise<void> {
     await history.renew()
     form.announce()

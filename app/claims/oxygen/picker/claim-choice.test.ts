@@ -40,7 +40,7 @@ test.each([
   expect(isPatientInFilterRange(claim, { year, month })).toBe(expected)
 })
 
-test('what a filter hides keeps its tick and does not count', () => {
+test('hidden claims keep their selection, but are not counted', () => {
   const rows = [
     home('2024-03-01', '2024-03-31'),
     row(2, { name: '이바다' }),
@@ -64,7 +64,7 @@ test('what a filter hides keeps its tick and does not count', () => {
   expect(ids()).toEqual([1, 2])
 })
 
-test('claims under way at the insurer are not offered; the others stand as chosen', () => {
+test('claims in progress at the insurer are not offered, and the others are sorted', () => {
   const rows = [
     row(4, { name: '나', status: '청구완료', home_start_date: '2024-03-01' }),
     row(2, { name: '가', status: '서류준비', home_start_date: '2024-05-01' }),
@@ -81,7 +81,7 @@ test('claims under way at the insurer are not offered; the others stand as chose
   ])
 })
 
-test('completed claims stand under their Korean day, the last one first', () => {
+test('completed claims are grouped by Korean date, newest first', () => {
   const done = (num: number, claim_completed_at: string, more = {}) =>
     row(num, { status: '청구완료', claim_completed_at, ...more })
   const rows = [

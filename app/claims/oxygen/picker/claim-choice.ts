@@ -12,7 +12,7 @@ interface Period {
   end: string
 }
 
-/** The periods for which a claim pays, those that are whole. */
+/** The periods of a claim that have a start and an end. */
 export function usagePeriods(claim: OxygenClaimForm): Period[] {
   const { receiptType, homeStartDate, homeEndDate, mobileStartDate, mobileEndDate, startDate, endDate } =
     claim
@@ -26,13 +26,13 @@ export function usagePeriods(claim: OxygenClaimForm): Period[] {
   return periods.filter(({ start, end }) => start && end)
 }
 
-/** The first of them as lists show it. */
+/** The first period as text. */
 export function periodText(claim: OxygenClaimForm): string {
   const [period] = usagePeriods(claim)
   return period ? $format.period(period.start, period.end) : '-'
 }
 
-/** Whether a claim pays for a day of the chosen year and month; a month alone means that of every year. */
+/** Whether a claim covers a day of the chosen year and month. A month without a year matches every year. */
 export function isPatientInFilterRange(row: OxygenPatientRow, { year, month }: MonthChoice): boolean {
   if (!year && !month) return true
   const two = String(month).padStart(2, '0')
@@ -42,7 +42,7 @@ export function isPatientInFilterRange(row: OxygenPatientRow, { year, month }: M
   return usagePeriods(row).some((period) => {
     if (year) return overlaps(period, year)
     const [first, last] = [period.start, period.end].map((day) => Number(day.slice(0, 4)))
-    // Thirteen months hold every month.
+    // In a long period, every month occurs in the first two years.
     return [first, first + 1, last].some((ofYear) => ofYear <= last && overlaps(period, ofYear))
   })
 }
@@ -50,8 +50,8 @@ export function isPatientInFilterRange(row: OxygenPatientRow, { year, month }: M
 export type ClaimChoice = List<OxygenPatientRow, MonthChoice & { receiptType: string; kind: string }>
 
 /**
- * Some claims out of many, for `ClaimPicker`. All that the first filter shows are ticked; what a filter or a search hides
- * keeps its tick and does not count meanwhile: `selected` are the ticked ones in sight.
+ * A selection of claims for `ClaimPicker`. At first all claims of the initial filter are selected. Hidden claims keep their
+ * selection, but `selected` contains only visible ones.
  */
 export function useClaimChoice(
   rows: () => readonly OxygenPatientRow[],

@@ -21,7 +21,7 @@ const back = (return_date: string): Fields => ({ is_returned: 1, return_date })
 const march = home('2024-03-01', '2024-03-31')
 const april = home('2024-04-01', '2024-04-30', '4차')
 
-/** "2024-04-01 가정용 3차 …03-31", with a "+" before what does not exist yet. */
+/** "2024-04-01 가정용 3차 03-01~03-31", with a "+" before future claims. */
 const shown = (...rows: Fields[]) =>
   claimEvents(
     rows.map((fields, index) => claim(index + 1, fields)),
@@ -48,22 +48,22 @@ test.each<[string, Fields[], string[]]>([
     ['2024-04-01 가정용 3차 03-01~03-31', '2024-05-01 가정용 - 04-01~04-30'],
   ],
   [
-    'predictions count on after the last cycle',
+    'predictions continue the count after the last cycle',
     [home('2024-03-01', '2024-03-31', '12차')],
     ['2024-04-01 가정용 12차 03-01~03-31', '+2024-05-01 가정용 13차 04-01~04-30'],
   ],
   [
-    'and know the new first one',
+    'but recognise the restarted count',
     [home('2024-05-01', '2024-05-31', '1차'), home('2024-03-01', '2024-03-31', '12차')],
     ['2024-04-01 가정용 12차 03-01~03-31', '2024-06-01 가정용 1차 05-01~05-31'],
   ],
   [
-    'the device came back within the month',
+    'the device was returned within the month',
     [{ ...march, ...back('2024-03-20') }],
     ['2024-03-20 가정용 3차 03-01~03-20'],
   ],
   [
-    'it came back within the next',
+    'it was returned in the next month',
     [{ ...march, ...back('2024-04-15') }],
     ['2024-04-01 가정용 3차 03-01~03-31', '+2024-04-16 가정용 4차 04-01~04-15'],
   ],
@@ -84,7 +84,7 @@ test.each<[string, Fields[], string[]]>([
   ['no days at all', [{}], []],
 ])('%s', (_, rows, expected) => expect(shown(...rows)).toEqual(expected))
 
-test('a prescription ends once for a person, and for each of two namesakes; it comes first on its day', () => {
+test('a prescription expires once per person, not per name, and is listed first on its day', () => {
   const prescribed = { start_date: '2023-04-02', end_date: '2024-04-01', ...march }
   const rows = [
     claim(1, prescribed),
@@ -98,7 +98,7 @@ test('a prescription ends once for a person, and for each of two namesakes; it c
   ])
 })
 
-test('every filter takes its own', () => {
+test('the filters select events by type, patient and suspension', () => {
   const prescribed = { start_date: '2023-05-02', end_date: '2024-05-01' }
   const rows = [
     claim(1, { ...march, ...prescribed }),
@@ -116,7 +116,7 @@ test('every filter takes its own', () => {
   ])
 })
 
-test("one claim's new stage leaves the days of all others as they are", () => {
+test('a change of one claim keeps the event objects of other orders', () => {
   const rows = [claim(1, march), claim(2, { ...march, order_id: 8 }), claim(3, { ...april, order_id: 8 })]
   const before = claimEvents(rows, TODAY)
   const after = claimEvents([claim(1, { ...march, status: '청구완료' }), ...rows.slice(1)], TODAY)
@@ -124,6 +124,6 @@ test("one claim's new stage leaves the days of all others as they are", () => {
   expect(after.length - kept.length).toBe(2)
   expect(kept.every(({ row }) => row.orderId === 8)).toBe(true)
   expect(after.find(({ id }) => id === 'due-1')!.isCompleted).toBe(true)
-  // The next day looks at everything anew.
+  // A new day recomputes all events.
   expect(claimEvents(rows, '2024-06-01').find(({ isFuture }) => isFuture)?.date).toBe('2024-05-01')
 })

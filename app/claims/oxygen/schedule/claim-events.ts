@@ -13,16 +13,16 @@ interface Period {
   end: string
 }
 
-/** A day on which something is to be done for a patient: a claim, now or next month, or a new prescription. */
+/** A due claim, a future claim or an expiring prescription. */
 export interface ClaimEvent {
   id: string
   type: 'oxygen' | 'expired'
   /** "YYYY-MM-DD" */
   date: string
-  /** The claim it belongs to; of a claim to come, the one that it follows. */
+  /** The claim; for a future claim, the one before it. */
   row: OxygenPatientRow
   periods: Period[]
-  /** "가정용 3차", "동시접수 3차/5차"; "" of a prescription. */
+  /** "가정용 3차", "동시접수 3차/5차"; "" for a prescription. */
   countLabel: string
   /** The claim does not exist yet. */
   isFuture: boolean
@@ -32,7 +32,7 @@ export interface ClaimEvent {
 const lastEnd = (periods: readonly Period[]) =>
   periods.reduce((last, { end }) => (end > last ? end : last), '')
 
-/** A claim is due on the day after its use, or on the day on which the devices came back. */
+/** A claim is due on the day after its period, or on the day of the devices' return. */
 const dueEvent = memoize((row: OxygenPatientRow): ClaimEvent | null => {
   const { receiptType, isReturned, returnDate } = row
   const period = (label: string, start: string, end: string): Period => ({
@@ -62,7 +62,7 @@ const dueEvent = memoize((row: OxygenPatientRow): ClaimEvent | null => {
   }
 })
 
-/** The claim that will follow the newest ones of a patient, while nobody has made it. */
+/** The claim that follows the current one; null if it exists already. */
 function futureEvent(claims: readonly OxygenPatientRow[], today: string): ClaimEvent | null {
   const dated = claims.filter(getClaimRelevantEndDate)
   if (!dated.length) return null
@@ -77,7 +77,7 @@ function futureEvent(claims: readonly OxygenPatientRow[], today: string): ClaimE
   const countAfter = (side: Side) => countOf(base[`${side}Count`]) + 1
   const isCounted = (row: OxygenPatientRow) =>
     row[`${main}EndDate`] > base[`${main}EndDate`] &&
-    // After the last cycle the count begins anew; here it goes on.
+    // After the last cycle the stored count restarts, but `countAfter` does not.
     [countAfter(main), countOf(nextCount(base[`${main}Count`], main))].includes(countOf(row[`${main}Count`]))
   if (claims.some((row) => row.id !== base.id && (isCounted(row) || sharesDays(next, row)))) return null
 
@@ -114,14 +114,14 @@ function expiryEvent(claims: readonly OxygenPatientRow[], today: string): ClaimE
   }
 }
 
-/** What the claims of one patient and order foretell. */
+/** Events computed from all claims of a patient and order. */
 interface Outlook {
   claims: readonly OxygenPatientRow[]
   today: string
   expiry: ClaimEvent | null
   future: ClaimEvent | null
 }
-/** As they were reckoned last: one claim's new stage changes nothing for thousands of others. */
+/** Cache: a change of one claim must not recompute thousands of others. */
 let outlooks = new Map<string, Outlook>()
 
 function outlookOf(key: string, claims: readonly OxygenPatientRow[], today: string): Outlook {
@@ -130,7 +130,7 @@ function outlookOf(key: string, claims: readonly OxygenPatientRow[], today: stri
   return { claims, today, expiry: expiryEvent(claims, today), future: futureEvent(claims, today) }
 }
 
-/** All that is to be done, day by day; prescriptions first. */
+/** All events by date; prescriptions come first on their day. */
 export function claimEvents(rows: readonly OxygenPatientRow[], today: string): ClaimEvent[] {
   const patients = groupBy(rows, patientOrderKey)
   outlooks = new Map([...patients].map(([key, claims]) => [key, outlookOf(key, claims, today)]))
@@ -170,7 +170,7 @@ const filters: Record<ScheduleFilter, (event: ClaimEvent) => boolean> = {
 export const matchesScheduleFilter = (event: ClaimEvent, filter: ScheduleFilter): boolean =>
   filters[filter](event)
 
-/** Days since an event; 0 while it lies ahead. */
+/** Days since an event; 0 for future ones. */
 export const scheduleRowPastDays = ({ date }: ClaimEvent, today: string): number =>
   Math.max(0, daysBetween(date, today))
 
@@ -180,7 +180,7 @@ export const scheduleRowKind = ({ type, countLabel, row }: ClaimEvent): string =
     .filter(Boolean)
     .join(' · ')
 
-/** The state of an event, and the stage whose colour it takes. */
+/** `tone` is the stage whose colour the label gets. */
 export function scheduleRowStatus({ type, isFuture, row }: ClaimEvent): { label: string; tone: string } {
   if (type === 'expired') return { label: '처방전 만료', tone: '청구등록' }
   if (isFuture) return { label: '청구예정', tone: '청구정보저장' }

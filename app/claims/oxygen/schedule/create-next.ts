@@ -20,11 +20,11 @@ import { makeNextClaim, type ClaimSource } from './next-claims'
 
 type Patient = ClaimSource & { name: string }
 
-/** The board's own name in `refresh-oxygen-patients`. */
+/** Identifies the board in `refresh-oxygen-patients`. */
 const CLAIM_PAGE_SOURCE = 'ClaimPage'
 const tellAll = () => emitPageEvent('refresh-oxygen-patients', { source: CLAIM_PAGE_SOURCE })
 
-/** A second press while claims are made, or their result is told, makes nothing. */
+/** Ignores clicks until the last result has been confirmed. */
 let isCreating = false
 async function once(work: () => Promise<void>): Promise<void> {
   if (isCreating) return
@@ -40,7 +40,7 @@ const GONE = '청구 이력을 찾을 수 없습니다.'
 const FAILED = '다음 청구 이력 생성에 실패했습니다.'
 const SUSPENDED = '청구가 중지된 환자입니다. 재개 후 새로운 청구를 생성할 수 있습니다.'
 
-/** Makes the claim that follows the one of a row, and says how that went. */
+/** Creates the claim that follows the one of a row, and reports the result. */
 export const createNextClaimForPatient = (row: Patient): Promise<void> =>
   once(async () => {
     const notice = $dialog.busy('다음 청구 이력 생성 중...')
@@ -49,7 +49,7 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       notice.close()
       if (result.end === 'unclear') {
         const whose = await askClaimPatient(result.order, result.claim)
-        // Another patient's first claim has to be entered.
+        // The user must enter the first claim of another patient.
         if (whose === 'order')
           await openScreen('oxygen-claim', { orderId: row.orderId, initialClaimId: row.id })
         if (whose !== 'claim') return
@@ -84,8 +84,8 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
   })
 
 /**
- * Makes the next claim of many, one after the other, and tells the count. The calendar counts patients whose devices are
- * back apart (`skipsReturned`), for the others they are failures.
+ * Creates the next claims of many patients, one after the other, and reports the counts. Patients whose devices have been
+ * returned are failures, unless `skipsReturned` counts them separately.
  */
 export const createNextClaims = (
   rows: readonly Patient[],
@@ -130,8 +130,8 @@ export const createNextClaims = (
   })
 
 /**
- * Lets the user choose among the claims of a board, one for each patient and order, and makes the next ones. Whose newest
- * claim is to go instead is handed to `remove`.
+ * Asks for some claims of a board, one for each patient and order. Creates the next ones, or passes the chosen rows to
+ * `remove` if the user wants to delete the newest claims.
  */
 export async function openBulkNextClaimModal(
   rows: readonly OxygenPatientRow[],

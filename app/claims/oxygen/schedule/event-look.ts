@@ -1,7 +1,7 @@
 import type { ToneName } from '@/shell/theme/tones'
 import type { ClaimEvent } from './claim-events'
 
-/** The colours of the calendar, as its legend names them. What has come back or rests says so before all else. */
+/** Colours of the calendar. Returned and suspended take precedence. */
 export const EVENT_TONES = {
   oxygen: 'blue',
   basic: 'violet',

@@ -86,21 +86,21 @@ test('the next cycle is stored and filed under its month', async () => {
   expect(told()).toBe('다음 청구 이력 생성 완료')
 })
 
-test('a cycle is made once: after a double click, and from an older claim', async () => {
+test('a cycle is created only once, despite a double click or an older source', async () => {
   await Promise.all([createNextClaimForPatient(patient(2)), createNextClaimForPatient(patient(2))])
   expect(counts()).toEqual(['5차', '4차', '3차'])
   await createNextClaimForPatient(patient(1))
   expect([counts().length, told()]).toEqual([3, '이미 같은 청구가 있습니다'])
 })
 
-test('of two that were made at the same moment the first one stays', async () => {
+test('if two computers create the same claim, the first one stays', async () => {
   beforeStoring = store
   await expect(makeNextClaim(patient(2))).resolves.toMatchObject({ end: 'exists' })
   expect(rows.map(({ num }) => num)).toEqual([3, 2, 1])
   expect(asked.some(([on]) => on === 'POST /claimGroup')).toBe(false)
 })
 
-test('an answer that is lost makes no second claim', async () => {
+test('a lost response creates no second claim', async () => {
   whileStoring = () => {
     throw networkError()
   }
@@ -108,7 +108,7 @@ test('an answer that is lost makes no second claim', async () => {
   expect([counts(), told()]).toEqual([['5차', '4차', '3차'], '다음 청구 이력 생성 완료'])
 })
 
-test('while the server is away nobody knows; the next attempt finds the claim and files it', async () => {
+test('after an outage with unknown outcome, the next attempt finds the claim and files it', async () => {
   whileStoring = () => {
     isAway = true
     throw networkError()
@@ -121,7 +121,7 @@ test('while the server is away nobody knows; the next attempt finds the claim an
   expect(asked.at(-1)).toMatchObject(['POST /claimGroup', { oxygenDataId: 3 }])
 })
 
-test('nothing is made once the devices are back, nor from a claim that is gone', async () => {
+test('no claim is created after the devices were returned, or from a deleted claim', async () => {
   await createNextClaimForPatient(patient(2, { isReturned: true, returnDate: '2024-02-20' }))
   expect([counts().length, told()]).toEqual([2, '청구 생성 완료'])
   facts = { deliveryStatus: 4, retrievalDate: '2024-02-29' }
@@ -129,7 +129,7 @@ test('nothing is made once the devices are back, nor from a claim that is gone',
   await expect(makeNextClaim(patient(9))).resolves.toEqual({ end: 'gone' })
 })
 
-test('while the therapy rests no claim is made, alone or among many', async () => {
+test('no claim is created during a suspension, alone or among many', async () => {
   const resting = patient(2, { isSuspended: true })
   await createNextClaimForPatient(resting)
   expect([counts().length, told()]).toEqual([2, '청구 생성 불가'])
@@ -143,7 +143,7 @@ test('while the therapy rests no claim is made, alone or among many', async () =
 test.each([
   [{}, '성공: 1건<br>실패: 2건'],
   [{ skipsReturned: true }, '성공: 1건<br>회수완료 스킵: 1건<br>실패: 1건'],
-])('many are counted %o', async (options, expected) => {
+])('results of many are counted with %o', async (options, expected) => {
   const returned = patient(2, { isReturned: true, returnDate: '2024-02-20' })
   await createNextClaims([returned, patient(2), patient(9)], options)
   const [kind, , , { html = '' } = {}] = vi.mocked($dialog.alert).mock.lastCall!
@@ -152,7 +152,7 @@ test.each([
   expect(html).toContain('김&lt;b&gt;하늘: 청구 이력을 찾을 수 없습니다.')
 })
 
-test('a refusal is told in the words of the server', async () => {
+test('a refusal is shown in the server’s words', async () => {
   whileStoring = () => {
     rows = rows.slice(1)
     throw refusal(400, '권한이 없습니다.')
@@ -165,7 +165,7 @@ test('a refusal is told in the words of the server', async () => {
   ])
 })
 
-test('whose a claim is, is asked where the order has another customer by now', async () => {
+test('if the order has another customer than the claim, the user decides whose claim it is', async () => {
   rows = rows.map((row) => ({ ...row, name: '김하늘' }))
   customer = '이바다'
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)

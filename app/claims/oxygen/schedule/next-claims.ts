@@ -6,9 +6,9 @@ import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
 import { findSameCycle } from './same-cycle'
 
-/** The claim of a board from which the next one is made. */
+/** The claim of a board from which the next one is created. */
 export interface ClaimSource {
-  /** The number of its record. */
+  /** `num` of its record. */
   id: number
   orderId: number
   isReturned: boolean
@@ -18,18 +18,18 @@ export interface ClaimSource {
 
 type NextClaimEnd =
   | { end: 'made'; claim: OxygenClaimForm }
-  /** The devices are back, and all days of their use are claimed. */
+  /** The devices have been returned, and all days are claimed. */
   | { end: 'over'; collectedOn: string }
-  /** Somebody has made it already: this one. */
+  /** The next claim exists already. */
   | { end: 'exists'; claim: OxygenClaimForm }
-  /** The therapy rests, or has ended with the patient's death. */
+  /** The therapy is suspended, or the patient has died. */
   | { end: 'suspended' }
-  /** The claim that it would follow has been deleted. */
+  /** The source claim has been deleted. */
   | { end: 'gone' }
-  /** Nobody has said whose it is: the order has another customer than the claim. */
+  /** The order has another customer than the claim: the user must decide whose it is. */
   | { end: 'unclear'; order: StoredOrder; claim: OxygenClaimForm }
 
-/** Orders whose next claim may be stored, though nobody has said so: it is ours, and has yet to be filed. */
+/** Orders whose next claim may have been stored without a response. It still has to be filed. */
 const unsure = new Set<number>()
 
 async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Promise<number> {
@@ -42,8 +42,8 @@ async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Pro
 }
 
 /**
- * Makes the claim that follows one of a board. What the server says now counts, not what the board shows. `isSure`: it is for
- * the patient of that claim, whoever the order's customer is.
+ * Creates the claim that follows one of a board, from current data of the server. `isSure`: it is for the patient of that
+ * claim, even if the order has another customer.
  */
 export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<NextClaimEnd> {
   const { orderId, isSuspended } = row

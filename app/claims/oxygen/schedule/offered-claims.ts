@@ -9,7 +9,7 @@ export const CLAIM_ORDERS = [
 ] as const
 export type ClaimOrder = (typeof CLAIM_ORDERS)[number]['value']
 
-/** On their way through the insurer's steps: they get no next cycle yet. */
+/** Claims at these stages get no next cycle yet. */
 const UNDER_WAY = ['환자등록', '위임내역등록', '청구등록']
 
 const words = new Intl.Collator('ko-KR')
@@ -30,6 +30,5 @@ const orders: Record<ClaimOrder, Order> = {
   },
 }
 
-/** What the selection of next claims offers, in the chosen order. */
 export const offeredClaims = (rows: readonly OxygenPatientRow[], order: ClaimOrder): OxygenPatientRow[] =>
   rows.filter(({ status }) => !UNDER_WAY.includes(status)).sort(orders[order])

@@ -12,7 +12,7 @@ interface RecentFilter {
   receiptType: string
 }
 
-/** The claims that were completed in a month ("YYYY-MM"), by Korean days; the last day and the last claim first. */
+/** Claims completed in a month ("YYYY-MM") by Korean date, newest first. */
 export function daysWithData(
   rows: readonly OxygenPatientRow[],
   month: string,

@@ -2,7 +2,7 @@ import { findDuplicateClaim, type HistoryEntry } from '../history'
 import type { OxygenClaimForm } from '../record'
 import { sidesOf } from '../sides'
 
-/** Whether two claims pay for the same day of the same kind of device. */
+/** Whether two claims cover the same day of the same kind of device. */
 export const sharesDays = (one: OxygenClaimForm, other: OxygenClaimForm): boolean =>
   sidesOf(one.receiptType)
     .filter((side) => sidesOf(other.receiptType).includes(side))
@@ -12,7 +12,7 @@ export const sharesDays = (one: OxygenClaimForm, other: OxygenClaimForm): boolea
       return Boolean(start && otherStart) && start <= otherEnd && otherStart <= end
     })
 
-/** The claim that has made the cycle of `claim` already; of two that were made at the same moment, the first one. */
+/** The first stored claim for the same cycle as `claim`. */
 export function findSameCycle(
   claim: OxygenClaimForm,
   history: readonly HistoryEntry[],

@@ -6,8 +6,8 @@ import { claimEvents, matchesScheduleFilter, type ClaimEvent, type ScheduleFilte
 import { createNextClaimForPatient, createNextClaims } from './create-next'
 
 /**
- * All that is to be done for the patients of the board. It follows the board's rows and the day, once they are painted: of
- * thousands of claims staff see the first ones sooner.
+ * Events of all claims on the board. They are computed after the board has been painted, so that staff see its first rows
+ * sooner.
  */
 export const upcomingClaims = shallowRef<readonly ClaimEvent[]>([])
 let isDue = false
@@ -25,7 +25,7 @@ watch(
   { immediate: true },
 )
 
-/** What calendar and table show together. */
+/** Shared by calendar and table. */
 export const schedule = reactive({
   /** "YYYY-MM" */
   month: today.value.slice(0, 7),
@@ -35,7 +35,7 @@ export const schedule = reactive({
   ),
 })
 
-// Whoever signs in next begins with this month.
+// The next user starts with the current month.
 watch(
   () => session.number,
   () => Object.assign(schedule, { month: today.value.slice(0, 7), filter: 'all' }),
@@ -46,7 +46,7 @@ followMonth(schedule)
 const ask = (title: string, text: string) =>
   $dialog.confirm({ kind: 'question', title, text, ok: '생성', cancel: '취소' })
 
-/** The claim that an event foretells. */
+/** Creates a future claim after a confirmation. */
 export async function createClaimFromCalendarEvent({ row }: ClaimEvent): Promise<void> {
   const text = `${row.displayName}님의 다음 청구 이력을 생성하시겠습니까?`
   if ((await ask('청구 이력 생성', text)) === 'ok') await createNextClaimForPatient(row)
@@ -62,6 +62,6 @@ export async function createSelectedFutureClaims(events: readonly ClaimEvent[]):
   )
 }
 
-/** A text message to the patient whose prescription runs out. */
+/** Opens a text message to a patient whose prescription expires. */
 export const openSmsModal = ({ row }: ClaimEvent) =>
   openScreen('send-message', { name: row.name, phone: row.phone, files: [] })
