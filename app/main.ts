@@ -18,7 +18,7 @@ import { screens } from '@/screens'
 applyContentPolicy()
 installTheme()
 registerScreens(screens)
-frameParts.floating.push({ load: () => import('@/claims/run/BegunClaims'), perUser: true })
+frameParts.floating.push({ load: () => import('@/claims/run/PendingClaims'), perUser: true })
 frameParts.floating.push({ load: () => import('@/resume-jobs'), perUser: true })
 frameParts.floating.push({ load: () => import('@/check-late-writes'), perUser: true })
 await restoreSession()

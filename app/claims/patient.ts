@@ -6,7 +6,7 @@ import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
 import { diabetesClaimOfRow, sentDiabetesClaim } from './diabetes/record'
 import type { AnyClaim, ClaimKind } from './kinds'
 import { claimOfRow, sentClaim } from './oxygen/record'
-import { claimsSentForGood, unrecordedClaims } from './run/stored-results'
+import { acceptedClaimIds, unrecordedClaims } from './run/stored-results'
 
 const LABELS = { name: '성명', residentNumber: '주민등록번호', phone: '전화번호' }
 type Patient = Record<keyof typeof LABELS, string>
@@ -60,7 +60,7 @@ const store = {
 /** What the insurer has stays as it was claimed, also where our server does not know yet. */
 const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
   status === '청구완료' ||
-  claimsSentForGood(kind).has(num) ||
+  acceptedClaimIds(kind).has(num) ||
   unrecordedClaims().some(
     (one) => one.claimType === kind && one.claimDataId === num && one.step === '청구등록',
   )

@@ -8,7 +8,7 @@ import { claimFailures } from '../run/claim-log'
 import { claimRun } from '../run/claim-run'
 import { unrecordedClaims } from '../run/stored-results'
 import { claimBatch, type BatchClaim } from './claim-batch'
-import { tellCutOff } from './cut-off'
+import { reportInterruptedRuns } from './interrupted-runs'
 
 const claim = (id: number, more: Partial<BatchClaim> = {}): BatchClaim => ({
   kind: 'oxygen',
@@ -169,14 +169,14 @@ test('a run ends with its session, and the next user sees none of its patients',
   expect([claimBatch.active, claimBatch.patients]).toEqual([false, []])
   end({ success: true, outcome: 'done' })
   await skipTimers(first)
-  tellCutOff()
+  reportInterruptedRuns()
   expect([tasks.length, globalMessageSystem.messages.length]).toEqual([1, 0])
   expect([claimFailures.oxygen, asked.map(([on]) => on)]).toEqual([[], []])
   expect(unrecordedClaims(1)).toMatchObject([{ claimDataId: 1 }])
   // Users of the run's company learn how many claims were not sent.
   $globalState.company_key = 1
-  tellCutOff()
-  tellCutOff()
+  reportInterruptedRuns()
+  reportInterruptedRuns()
   expect(globalMessageSystem.messages).toMatchObject([{ text: expect.stringContaining('1명은 청구하지') }])
 })
 

@@ -4,7 +4,7 @@ import type { ClaimKind } from '../kinds'
 import { claimLog, isRefused, LOOK_FIRST } from '../run/claim-log'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
-import { keepWaiting } from './cut-off'
+import { storeUnsentCount } from './interrupted-runs'
 import { wordsOf } from './words'
 
 /** One claim of a run of many. */
@@ -64,28 +64,28 @@ useUnsaved({ isSaving: () => claimBatch.active })
 /** Identifies the current run, so that a stopped one cannot change the next. */
 let current: symbol | null = null
 /** Id of the claim that is being sent. */
-let sending = ''
+let sendingId = ''
 
 /** Reserves the run while it is being prepared; null if there is one already. */
 function hold() {
   if (claimBatch.active) return null
   const mark = (current = Symbol('run'))
-  const isMine = () => current === mark
+  const isCurrent = () => current === mark
   // Until the run starts, show no patients of the last one.
   Object.assign(claimBatch, { active: true, visible: false, patients: [] })
   return {
     /** Does nothing if the run was stopped during preparation or its user has signed out. */
-    start: (claims: readonly BatchClaim[]) => start(claims, isMine),
+    start: (claims: readonly BatchClaim[]) => start(claims, isCurrent),
     /** Ends the reservation, unless another run has replaced it. */
     release() {
-      if (isMine()) [current, claimBatch.active] = [null, false]
+      if (isCurrent()) [current, claimBatch.active] = [null, false]
     },
   }
 }
 
 /** Sends the claims one after the other; resolves after the last one. */
-async function start(claims: readonly BatchClaim[], isMine: () => boolean): Promise<void> {
-  if (!isMine()) return
+async function start(claims: readonly BatchClaim[], isCurrent: () => boolean): Promise<void> {
+  if (!isCurrent()) return
   const chosen = [...new Map(claims.map((claim) => [`${claim.kind} ${claim.id}`, claim])).values()]
   claimBatch.patients = chosen.map(({ id, kind, name, step }) => ({
     id,
@@ -98,27 +98,27 @@ async function start(claims: readonly BatchClaim[], isMine: () => boolean): Prom
   const patients = claimBatch.patients
   for (const [index, claim] of chosen.entries()) {
     if (index && patients[index - 1].status !== 'skipped') await pause(PAUSE_MS)
-    if (!isMine()) break
+    if (!isCurrent()) break
     const patient = patients[index]
     patient.status = 'processing'
-    keepWaiting(chosen.length - index - 1)
-    Object.assign(patient, await sendOne(claim, isMine))
+    storeUnsentCount(chosen.length - index - 1)
+    Object.assign(patient, await sendOne(claim, isCurrent))
   }
   emitPageEvent('refresh-oxygen-patients', {})
   if (chosen.some(({ kind, step }) => kind === 'oxygen' && step === '청구등록'))
     emitPageEvent('refresh-oxygen-history')
-  if (!isMine()) return
+  if (!isCurrent()) return
   ;[current, claimBatch.active] = [null, false]
   const missed = patients.filter(({ status }) => status !== 'success')
   const lines = missed.slice(0, 5).map(({ name, reason }) => `${name}: ${reason?.split('\n')[0]}`)
   if (missed.length > 5) lines.push(`외 ${missed.length - 5}명`)
   if (missed.some(({ reason }) => reason?.includes(LOOK_FIRST))) lines.push(LOOK_FIRST)
   const kind = chosen[0]?.kind
-  if (missed.length || kind === 'diabetes') lines.unshift(tally())
+  if (missed.length || kind === 'diabetes') lines.unshift(countsText())
   $notify(missed.length ? 'warning' : 'success', wordsOf(kind).ended, lines.join('\n'))
 }
 
-function tally(): string {
+function countsText(): string {
   const skipped = count('skipped')
   const text = `성공 ${claimBatch.completed}건 · 실패 ${claimBatch.failed}건`
   return skipped ? `${text} · 보내지 않음 ${skipped}건` : text
@@ -129,10 +129,10 @@ async function stop(): Promise<void> {
   if (!claimBatch.active) return
   const left = count('waiting', 'processing')
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
-  keepWaiting(0)
-  const text = left ? `${tally()}\n${left}건 중지됨 (사용자 요청)` : ''
+  storeUnsentCount(0)
+  const text = left ? `${countsText()}\n${left}건 중지됨 (사용자 요청)` : ''
   $notify('warning', wordsOf(claimBatch.patients[0]?.kind).stopped, text)
-  await claimRun.stop(sending)
+  await claimRun.stop(sendingId)
 }
 
 // A run ends with its session: the next user must not see its patients.
@@ -151,11 +151,11 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const RETRY_DELAYS_MS = [2000, 5000, 10_000, 20_000, 30_000]
 
 /** Claims that are sent from their orders meanwhile go first. */
-async function sendInTurn(job: ClaimJob, isMine: () => boolean): Promise<ClaimEnd> {
+async function sendInTurn(job: ClaimJob, isCurrent: () => boolean): Promise<ClaimEnd> {
   const delays = [...RETRY_DELAYS_MS]
   for (;;) {
-    while (claimRun.running && isMine()) await pause(PAUSE_MS)
-    if (!isMine()) return { outcome: 'given-up' }
+    while (claimRun.running && isCurrent()) await pause(PAUSE_MS)
+    if (!isCurrent()) return { outcome: 'given-up' }
     const end = await claimRun.send(job)
     const isServerAway = end.outcome === 'not-sent' && end.fault && !isRefused(end.fault)
     const delay = isServerAway && delays.shift()
@@ -166,19 +166,19 @@ async function sendInTurn(job: ClaimJob, isMine: () => boolean): Promise<ClaimEn
 
 async function sendOne(
   claim: BatchClaim,
-  isMine: () => boolean,
+  isCurrent: () => boolean,
 ): Promise<Pick<BatchPatient, 'status' | 'reason'>> {
   const { kind, step, id, orderId, name, papers, stage, sendAgain = false } = claim
   const words = wordsOf(kind)
-  const begun = Date.now()
+  const startedAt = Date.now()
   const user = session.number
   /** The next user must not see the result, nor their company's log another company's patient. */
-  const isGone = () => session.number !== user
+  const hasSignedOut = () => session.number !== user
   const fail = async (reason: string, end?: ClaimEnd) => {
-    if (isGone()) return { status: 'fail', reason } as const
+    if (hasSignedOut()) return { status: 'fail', reason } as const
     $notify('error', ...words.failed(claim, reason))
     const fault = end?.outcome === 'not-sent' ? end.fault : undefined
-    const details = { ms: Date.now() - begun, statusCode: fault?.response?.status }
+    const details = { ms: Date.now() - startedAt, statusCode: fault?.response?.status }
     // `claimRun` has logged an unknown outcome already.
     if (end?.outcome !== 'unconfirmed') await claimLog.add(claim, reason, details)
     return { status: 'fail', reason } as const
@@ -186,20 +186,20 @@ async function sendOne(
   let hasLeft = false
   const read = async () => {
     const content = await claim.read()
-    hasLeft = isMine() && typeof content !== 'string'
+    hasLeft = isCurrent() && typeof content !== 'string'
     if (hasLeft) $toast.info(`${name}님의 ${step}이 시작되었습니다`)
     return content
   }
-  sending = papers.id
+  sendingId = papers.id
   const unattended = { ...papers, stage }
   const end = await sendInTurn(
     { kind, step, id, orderId, name, read, sendAgain, files: [], unattended },
-    isMine,
+    isCurrent,
   )
-  if (!isMine() && !hasLeft) return { status: 'waiting' }
+  if (!isCurrent() && !hasLeft) return { status: 'waiting' }
   if (end.outcome === 'skipped') return { status: 'skipped', reason: end.error }
   // The diabetes board lists failures as work to do. A claim stopped by the user is none.
-  if (end.outcome === 'stopped' && kind === 'diabetes' && !isMine()) return { status: 'waiting' }
+  if (end.outcome === 'stopped' && kind === 'diabetes' && !isCurrent()) return { status: 'waiting' }
   if (end.outcome !== 'done') return fail(reasonOf(end), end)
   if (!end.isRecorded) return fail(UNRECORDED)
   claim.onDone?.()

@@ -13,7 +13,7 @@ export async function mayStart(): Promise<boolean> {
   return false
 }
 
-export async function orTell<Result>(work: () => Promise<Result>): Promise<Result | null> {
+export async function runOrReport<Result>(work: () => Promise<Result>): Promise<Result | null> {
   try {
     return await work()
   } catch (error) {
@@ -26,4 +26,4 @@ export async function orTell<Result>(work: () => Promise<Result>): Promise<Resul
   }
 }
 
-export const nobody = (text: string) => $dialog.alert('info', '처리할 환자 없음', text)
+export const alertNoPatients = (text: string) => $dialog.alert('info', '처리할 환자 없음', text)

@@ -21,8 +21,8 @@ export async function preparePapers<
   const lost: LostPaper[] = []
   const prepare = async (claim: Claim) => {
     const id = crypto.randomUUID()
-    await keepWithOrder(claim)
-    const { saved, failed } = await prepareCrawlingFiles(await freshly(claim), id)
+    await storeWithOrder(claim)
+    const { saved, failed } = await prepareCrawlingFiles(await withFreshUrls(claim), id)
     ready.set(claim, { id, paths: saved.map(({ path }) => path) })
     if (claim.isListUnread)
       lost.push({ patient: claim.name, file: '주문서의 서류 전체', reason: '서류 목록을 불러오지 못함' })
@@ -33,7 +33,7 @@ export async function preparePapers<
 }
 
 /** URLs of stored documents expire, so request them again. */
-async function freshly({ orderId, files }: { orderId: number; files: readonly RunFile[] }) {
+async function withFreshUrls({ orderId, files }: { orderId: number; files: readonly RunFile[] }) {
   if (!orderId || files.every(({ file }) => file)) return files
   const now = await readOrderDocuments(orderId, { silent: true }).catch(() => [])
   const addresses = new Map(now.map(({ key, url }) => [key, url]))
@@ -41,7 +41,7 @@ async function freshly({ orderId, files }: { orderId: number; files: readonly Ru
 }
 
 /** Stores local files with the order. After a failure they are still sent to the insurer. */
-async function keepWithOrder(patient: { orderId: number; name: string; files: readonly RunFile[] }) {
+async function storeWithOrder(patient: { orderId: number; name: string; files: readonly RunFile[] }) {
   const added = patient.files.flatMap(({ file }) => file ?? [])
   if (!added.length) return
   await uploadFilesForPatientSilent(patient, added).catch((error: Error) =>
@@ -50,7 +50,7 @@ async function keepWithOrder(patient: { orderId: number; name: string; files: re
 }
 
 /** Asks before claims are sent without some of their documents. */
-export async function mayGoWithout(lost: readonly LostPaper[]): Promise<boolean> {
+export async function confirmMissingPapers(lost: readonly LostPaper[]): Promise<boolean> {
   if (!lost.length) return true
   const answer = await $dialog.confirm({
     kind: 'warning',

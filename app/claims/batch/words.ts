@@ -1,19 +1,19 @@
 import type { ClaimKind } from '../kinds'
 
-interface Whose {
+interface ClaimName {
   name: string
   step: string
 }
 
-type Told = readonly [title: string, text?: string]
+type Message = readonly [title: string, text?: string]
 /** Notifications about a run and its claims. */
 interface RunWords {
   ended: string
   stopped: string
-  done: (claim: Whose) => Told
-  failed: (claim: Whose, reason: string) => Told
+  done: (claim: ClaimName) => Message
+  failed: (claim: ClaimName, reason: string) => Message
 }
-const USUAL: RunWords = {
+const DEFAULT: RunWords = {
   ended: '청구 자동화가 완료되었습니다',
   stopped: '청구 자동화가 중지되었습니다',
   done: ({ name, step }) => [`${name}님의 ${step}이 완료되었습니다`],
@@ -26,4 +26,4 @@ const DIABETES: RunWords = {
   failed: ({ name }, reason) => [`${name} 청구 실패`, reason],
 }
 
-export const wordsOf = (kind: ClaimKind | undefined): RunWords => (kind === 'diabetes' ? DIABETES : USUAL)
+export const wordsOf = (kind: ClaimKind | undefined): RunWords => (kind === 'diabetes' ? DIABETES : DEFAULT)

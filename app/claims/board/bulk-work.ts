@@ -29,7 +29,7 @@ export async function eachWithProgress<Item extends { name: string }>(
 }
 
 /** Reports the result of a run in one dialog. */
-export function tellCounts(
+export function reportCounts(
   title: string,
   done: number,
   failed: number,

@@ -11,10 +11,10 @@ import {
   session,
   type AskOptions,
 } from '@/core'
-import { recordWaiting, unrecordedClaims } from '../run/stored-results'
+import { recordPending, unrecordedClaims } from '../run/stored-results'
 
 const AT_ONCE = 8
-const IN_SIGHT = 10
+const VISIBLE_ROWS = 10
 /** Hundreds of responses a second must not cause as many renders. */
 const SHOWN_EVERY_MS = 250
 const DRAWN_MS = 50
@@ -54,14 +54,14 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     follow() {
       // Start the first request before the page is rendered.
       void load()
-      isInSight = true
+      isVisible = true
       onActivated(() => {
-        if (!isInSight) void load()
-        isInSight = true
+        if (!isVisible) void load()
+        isVisible = true
       })
       // Thousands of requests would delay the next page. The user's return continues them.
       onDeactivated(() => {
-        isInSight = false
+        isVisible = false
         begin()
       })
     },
@@ -74,8 +74,8 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
   const due = new Set<number>()
   const failed = new Set<number>()
   const begin = abortPrevious()
-  let isInSight = false
-  const tellRead = retryTogether(() => isInSight && load())
+  let isVisible = false
+  const reportRead = retryTogether(() => isVisible && load())
   const inTurn = createLimiter(AT_ONCE)
 
   watch(
@@ -91,21 +91,25 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
 
   /** Reads the list, and the claims of the `changed` orders; by default those of all orders. */
   function load(changed?: readonly number[]): Promise<void> {
-    firstRows = new Promise((stand) => {
-      setTimeout(stand, LONG_MS)
-      loading = read(begin(), stand, changed).finally(stand)
+    firstRows = new Promise((resolveFirstRows) => {
+      setTimeout(resolveFirstRows, LONG_MS)
+      loading = read(begin(), resolveFirstRows, changed).finally(resolveFirstRows)
     })
     return loading
   }
 
-  async function read(signal: AbortSignal, stand: () => void, changed?: readonly number[]): Promise<void> {
+  async function read(
+    signal: AbortSignal,
+    resolveFirstRows: () => void,
+    changed?: readonly number[],
+  ): Promise<void> {
     state.isLoading = !orders.length
     for (const id of changed ?? []) due.add(id)
     const claims: Promise<unknown>[] = (changed ?? []).map((id) => readClaims(id, signal))
     /** Orders of the pages read so far; some pages are read again. */
     const seen = new Set<number>(changed)
     try {
-      if (unrecordedClaims().length) await recordWaiting()
+      if (unrecordedClaims().length) await recordPending()
       const readPage = async (page: number, contentsSize: number) => {
         const params = {
           rentalSearch: '',
@@ -132,18 +136,18 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       }
       if (!orders.length) {
         // Complete the visible rows before other requests.
-        const { reply, ids } = await readPage(1, IN_SIGHT)
+        const { reply, ids } = await readPage(1, VISIBLE_ROWS)
         orders = reply.rentals
-        const inSight = ids.map((id) => readClaims(id, signal))
+        const visible = ids.map((id) => readClaims(id, signal))
         show()
-        await Promise.all(inSight)
+        await Promise.all(visible)
         signal.throwIfAborted()
         show()
         // Let them render before hundreds of responses arrive.
         await new Promise((drawn) => setTimeout(drawn, DRAWN_MS))
         signal.throwIfAborted()
       }
-      stand()
+      resolveFirstRows()
       const readWhole = async (page: number) => {
         const { reply, ids } = await readPage(page, 100)
         if (orders.length < reply.rentals.length) {
@@ -160,13 +164,13 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       for (const ids of [due, failed]) for (const id of ids) if (!listed.has(id)) ids.delete(id)
       state.error = null
       state.isWhole = true
-      tellRead(true)
+      reportRead(true)
       show()
     } catch (error) {
       if (signal.aborted) return
       console.error(`${how.name} 청구 목록 조회 실패:`, (error as Error).message)
       state.error = failureReason(error, '잠시 후 다시 시도해주세요.')
-      tellRead(false)
+      reportRead(false)
       state.isLoading = false
     }
     await Promise.all(claims)

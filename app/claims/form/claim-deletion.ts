@@ -1,7 +1,7 @@
 import { $dialog, emitPageEvent, failureReason, isReported } from '@/core'
 import { issuedDocumentsOf, type IssuedDocument } from '../issued-documents'
 import type { ClaimKind } from '../kinds'
-import { assertNotUnderWay } from '../run/under-way'
+import { assertNotInProgress } from '../run/under-way'
 import type { ClaimEditor, StoredClaim } from './claim-editor'
 
 /** Deletes a claim of a form after a question, and one with issued documents only when the user insists. */
@@ -20,7 +20,7 @@ export function claimDeletion<Entry extends StoredClaim<object>>(
 
   async function destroy(id: number, force?: { force: true }): Promise<void> {
     try {
-      await assertNotUnderWay(how.kind, id)
+      await assertNotInProgress(how.kind, id)
       await how.remove(id, force)
     } catch (error) {
       if (isReported(error)) return

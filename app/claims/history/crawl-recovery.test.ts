@@ -15,7 +15,7 @@ import { installClaimCrawlRecovery } from './crawl-recovery'
 import { historyRow } from './history-row'
 import { claimCrawling } from './lookups'
 import { reclaimRefused } from './reclaim'
-import { beginReclaim, isReclaimed, tellLostReclaims, wasReclaimed } from './reclaims-under-way'
+import { beginReclaim, isReclaiming, reportLostReclaims, wasReclaimed } from './reclaims-under-way'
 
 const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
 const sensor = { 요양비종류: '연속혈당측정용 전극', 수진자명: '이바다' }
@@ -78,7 +78,7 @@ test('after a reload, a running look-up keeps its tab busy, and its result is st
 test('a re-claim is reported once, by name, and remembered only as a number', async () => {
   const row = historyRow({ id: '31', 수진자명: '김하늘', 접수입력일자: '2024-03-05' })
   beginReclaim('31', row, '국세청자료')
-  expect(isReclaimed(row)).toBe(true)
+  expect(isReclaiming(row)).toBe(true)
   expect(JSON.stringify({ ...localStorage })).not.toContain('김하늘')
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   expect(await confirmLeave('로그아웃')).toBe(false)
@@ -88,7 +88,7 @@ test('a re-claim is reported once, by name, and remembered only as a number', as
   hear({ ...finished, id: 'run-2' } as FinishedCrawl)
   hear({ ...finished, id: 'run-3' } as FinishedCrawl)
   expect(told).toEqual(['재청구 제출 완료: 김하늘 국세청자료 재청구가 최종제출되었습니다.'])
-  expect([isReclaimed(row), wasReclaimed(row), secretStorage.getItem('reclaimsBegun')]).toEqual([
+  expect([isReclaiming(row), wasReclaimed(row), secretStorage.getItem('reclaimsBegun')]).toEqual([
     ...[false, true, '[]'],
   ])
   expect(localStorage.getItem('reclaimed')).toMatch(/^\[\{"row":\d+,"company":"7","at":\d+\}\]$/)
@@ -97,7 +97,7 @@ test('a re-claim is reported once, by name, and remembered only as a number', as
 
   vi.useFakeTimers()
   beginReclaim('31', row, '')
-  const telling = tellLostReclaims()
+  const telling = reportLostReclaims()
   await vi.runAllTimersAsync()
   await telling
   vi.useRealTimers()

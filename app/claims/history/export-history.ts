@@ -50,12 +50,12 @@ export function conditionsOf({ status, days, name }: HistoryFilter, count?: numb
   ]
 }
 
-const LONG = 300
-const ROWS_OF_PAGE = 30
+const LONG_PRINT_ROWS = 300
+const ROWS_PER_PAGE = 30
 
-async function wantsLongPrint(count: number): Promise<boolean> {
-  if (count <= LONG) return true
-  const pages = Math.ceil(count / ROWS_OF_PAGE)
+async function confirmLongPrint(count: number): Promise<boolean> {
+  if (count <= LONG_PRINT_ROWS) return true
+  const pages = Math.ceil(count / ROWS_PER_PAGE)
   const answer = await $dialog.confirm({
     kind: 'question',
     title: '내역이 많습니다',
@@ -69,7 +69,7 @@ async function wantsLongPrint(count: number): Promise<boolean> {
 
 /** Saves a tab as PDF; a plain browser opens its print dialog instead. */
 export async function saveAsPdf(sheet: ExportTable): Promise<void> {
-  if (!mayExport() || !(await wantsLongPrint(sheet.rows.length))) return
+  if (!mayExport() || !(await confirmLongPrint(sheet.rows.length))) return
   try {
     if (!desktop()) {
       $toast.info('인쇄 창에서 「PDF로 저장」을 고르세요')

@@ -13,7 +13,7 @@ import {
   withBusyDialog,
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
-import { keepWaiting } from '../batch/cut-off'
+import { storeUnsentCount } from '../batch/interrupted-runs'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
 import { formatClaimDate, type HistoryRow } from './history-row'
 import { orderFinder } from './order-of-row'
@@ -26,7 +26,7 @@ import {
   type Reclaim,
   type ReclaimCategory,
 } from './reclaim-task'
-import { beginReclaim, endReclaim, isReclaimed, wasReclaimed } from './reclaims-under-way'
+import { beginReclaim, endReclaim, isReclaiming, wasReclaimed } from './reclaims-under-way'
 import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
 import ReclaimTargets from './ReclaimTargets.vue'
 
@@ -80,7 +80,7 @@ async function send(reclaim: Reclaim, place = '') {
   return endReclaim(claimId, result, place)
 }
 
-async function wantsItAgain({ name }: HistoryRow): Promise<boolean> {
+async function confirmResend({ name }: HistoryRow): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '이미 재청구한 항목입니다',
@@ -94,10 +94,10 @@ async function wantsItAgain({ name }: HistoryRow): Promise<boolean> {
 
 /** Sends one row again. For an oxygen claim it first asks which part to correct. */
 export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> {
-  if (!mayReclaim() || isReclaimed(row)) return
+  if (!mayReclaim() || isReclaiming(row)) return
   const refusal = reclaimRefusal(tab, row)
   if (refusal) return $toast.warning('재청구 불가', refusal)
-  if (wasReclaimed(row) && !(await wantsItAgain(row))) return
+  if (wasReclaimed(row) && !(await confirmResend(row))) return
   const category = tab === 'oxygen' ? await askCategory('재청구 진행') : null
   if (tab === 'oxygen' && !category) return
   const reclaim: Reclaim = { row, tab, category, claimId: row.id || `reclaim_${Date.now()}` }
@@ -194,7 +194,7 @@ export async function reclaimRefused(rows: readonly HistoryRow[], fault = ''): P
     const description = '앞선 재청구가 끝난 뒤 다시 시작해 주세요.'
     return $toast.warning('재청구 진행 중', description)
   }
-  const refused = rows.filter((row) => row.status.includes('지급불가') && !isReclaimed(row))
+  const refused = rows.filter((row) => row.status.includes('지급불가') && !isReclaiming(row))
   if (!refused.length) {
     const description = '처리상태가 "지급불가"인 청구내역이 없습니다.'
     return $toast.info('재청구 대상 없음', description)
@@ -220,7 +220,7 @@ export async function reclaimRefused(rows: readonly HistoryRow[], fault = ''): P
 
 async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   const [user, company] = [session.number, companyKey()]
-  const begun = Date.now()
+  const startedAt = Date.now()
   const total = reclaims.length
   Object.assign(bulkReclaim, {
     active: true,
@@ -234,15 +234,16 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   for (const [index, reclaim] of reclaims.entries()) {
     if (isOver()) break
     const { row, claimId } = reclaim
-    keepWaiting(total - index - 1, 'reclaims')
+    storeUnsentCount(total - index - 1, 'reclaims')
     Object.assign(bulkReclaim, { run: claimId, patient: row.name })
     if (category === 'tax') {
       reclaim.tax = taxFields(await readIssuedPapers(row).catch(() => null)) ?? undefined
     }
     if (isOver()) break
-    const isBare = (category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)
+    const hasNothingToSend =
+      (category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)
     // The user may have sent it separately meanwhile.
-    if (isBare || wasReclaimed(row, begun)) {
+    if (hasNothingToSend || wasReclaimed(row, startedAt)) {
       counts.skipped++
       continue
     }
@@ -252,7 +253,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
     counts[outcome === 'done' ? outcome : 'failed']++
   }
   bulkReclaim.active = false
-  keepWaiting(0, 'reclaims')
+  storeUnsentCount(0, 'reclaims')
   if (companyKey() !== company) return
   const { done, failed, skipped } = counts
   const rest = total - done - failed - skipped

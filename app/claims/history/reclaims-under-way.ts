@@ -4,7 +4,7 @@ import { $notify, companyKey, desktop, secretStorage, useUnsaved } from '@/core'
 import type { HistoryRow } from './history-row'
 
 /** A re-claim in progress. */
-interface Begun {
+interface PendingReclaim {
   /** Its `claimId` in the host. */
   run: string
   row: number
@@ -14,7 +14,7 @@ interface Begun {
   part: string
 }
 /** A re-claim that has been or may have been sent. Only numbers: it stays on this computer after a logout. */
-interface Sent {
+interface SentReclaim {
   row: number
   company: string
   at: number
@@ -24,7 +24,7 @@ const REMEMBERED_MS = 60 * 24 * 3_600_000
 /** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
 
-function kept<Entry>(name: string, storage: Pick<Storage, 'getItem'> = localStorage): Entry[] {
+function readStored<Entry>(name: string, storage: Pick<Storage, 'getItem'> = localStorage): Entry[] {
   try {
     const entries: unknown = JSON.parse(storage.getItem(name) ?? '[]')
     return Array.isArray(entries) ? entries : []
@@ -32,11 +32,13 @@ function kept<Entry>(name: string, storage: Pick<Storage, 'getItem'> = localStor
     return []
   }
 }
-const begun = reactive(kept<Begun>('reclaimsBegun', secretStorage))
+const pending = reactive(readStored<PendingReclaim>('reclaimsBegun', secretStorage))
 /** The list still shows the old status; this prevents sending a claim twice. */
-const sent = reactive(kept<Sent>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS))
-function keep() {
-  secretStorage.setItem('reclaimsBegun', JSON.stringify(begun))
+const sent = reactive(
+  readStored<SentReclaim>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS),
+)
+function save() {
+  secretStorage.setItem('reclaimsBegun', JSON.stringify(pending))
   localStorage.setItem('reclaimed', JSON.stringify(sent))
 }
 
@@ -50,27 +52,27 @@ function keyOf({ name, number, claimDate, start, end, benefit, status, reason }:
     key = Math.imul(key ^ letter.codePointAt(0)!, 0x01000193)
   return key >>> 0
 }
-const of =
+const isFor =
   (row: number, company = String(companyKey())) =>
-  (one: Begun | Sent) =>
+  (one: PendingReclaim | SentReclaim) =>
     one.row === row && one.company === company
-function drop<Entry>(entries: Entry[], isIt: (entry: Entry) => boolean) {
+function removeFirst<Entry>(entries: Entry[], isIt: (entry: Entry) => boolean) {
   const at = entries.findIndex(isIt)
   return at < 0 ? null : entries.splice(at, 1)[0]
 }
 
-useUnsaved({ isSaving: () => begun.some(({ company }) => company === String(companyKey())) })
+useUnsaved({ isSaving: () => pending.some(({ company }) => company === String(companyKey())) })
 
-export const isReclaimed = (row: HistoryRow): boolean => begun.some(of(keyOf(row)))
+export const isReclaiming = (row: HistoryRow): boolean => pending.some(isFor(keyOf(row)))
 export const wasReclaimed = (row: HistoryRow, since = 0): boolean =>
-  (sent.find(of(keyOf(row)))?.at ?? 0) > since
+  (sent.find(isFor(keyOf(row)))?.at ?? 0) > since
 
 export function beginReclaim(run: string, claim: HistoryRow, part: string): void {
   const [row, company] = [keyOf(claim), String(companyKey())]
-  drop(sent, of(row))
+  removeFirst(sent, isFor(row))
   sent.push({ row, company, at: Date.now() })
-  begun.push({ run, row, company, name: claim.name, part })
-  keep()
+  pending.push({ run, row, company, name: claim.name, part })
+  save()
 }
 
 /**
@@ -79,11 +81,11 @@ export function beginReclaim(run: string, claim: HistoryRow, part: string): void
  */
 export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimOutcome {
   const { outcome = 'unconfirmed', error = UNKNOWN_END } = result
-  const reclaim = drop(begun, (one) => one.run === run)
+  const reclaim = removeFirst(pending, (one) => one.run === run)
   if (!reclaim) return outcome
   const { row, company, name, part } = reclaim
-  if (outcome !== 'done' && outcome !== 'unconfirmed') drop(sent, of(row, company))
-  keep()
+  if (outcome !== 'done' && outcome !== 'unconfirmed') removeFirst(sent, isFor(row, company))
+  save()
   if (company !== String(companyKey())) return outcome
   if (outcome === 'done') {
     const what = [name, part, '재청구'].filter(Boolean).join(' ')
@@ -96,8 +98,8 @@ export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimO
 }
 
 /** Reports re-claims that were interrupted by the end of the program as of unknown outcome. */
-export async function tellLostReclaims(): Promise<void> {
-  const mine = begun.filter(({ company }) => company === String(companyKey()))
+export async function reportLostReclaims(): Promise<void> {
+  const mine = pending.filter(({ company }) => company === String(companyKey()))
   if (!mine.length) return
   await new Promise((resolve) => setTimeout(resolve, LATE_MS))
   const running = (await desktop()?.getRunningCrawls()) ?? []

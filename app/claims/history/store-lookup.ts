@@ -49,13 +49,13 @@ function rowsFor(tab: ClaimTab, result: CrawlResult): CrawledClaimRecord[] {
 }
 
 /** Why the result cannot be stored: a user of another company may have signed in meanwhile. */
-function strangerHere({ companyKey: owner }: Lookup): string | null {
+function companyMismatch({ companyKey: owner }: Lookup): string | null {
   if (!companyKey()) return '로그인 정보가 없어 결과를 저장하지 못했습니다.'
   return owner === String(companyKey()) ? null : '다른 업체로 로그인되어 있어 결과를 저장하지 못했습니다.'
 }
 
 /** The reason for a failure to save; null after a success. */
-async function faultOf(saving: () => Promise<unknown>): Promise<string | null> {
+async function saveErrorOf(saving: () => Promise<unknown>): Promise<string | null> {
   try {
     await saving()
     return null
@@ -80,23 +80,23 @@ export async function storeLookup(lookup: Lookup, result: CrawlResult): Promise<
   const label = LOOKUP_LABELS[tab]
   const { startDate, endDate } = lookup
   const period = startDate && endDate && tab !== 'prosthetic' ? `${startDate} ~ ${endDate} · ` : ''
-  const stranger = strangerHere(lookup)
+  const mismatch = companyMismatch(lookup)
   if (!result.success || !hasList(tab, result)) {
     const reason = result.error || (result.success ? '공단 응답에 목록이 없습니다.' : '알 수 없는 오류')
-    if (!stranger) $notify('error', `${label} 조회 실패`, period + reason)
+    if (!mismatch) $notify('error', `${label} 조회 실패`, period + reason)
     return null
   }
-  if (stranger) {
-    $notify('warning', `${label} 조회 완료 (저장 실패)`, stranger)
+  if (mismatch) {
+    $notify('warning', `${label} 조회 완료 (저장 실패)`, mismatch)
     return null
   }
   const rows = rowsFor(tab, result)
   let count = rows.length
-  const fault = await faultOf(async () => {
+  const fault = await saveErrorOf(async () => {
     if (rows.length) count = (await post(tab, rows)).data?.length ?? count
   })
   const diabetes = tab === 'oxygen' && hasFeature('diabetes') ? rowsFor('diabetes', result) : []
-  if (diabetes.length && (await faultOf(() => post('diabetes', diabetes)))) {
+  if (diabetes.length && (await saveErrorOf(() => post('diabetes', diabetes)))) {
     const text = `산소 조회에 함께 담긴 당뇨 청구내역 ${diabetes.length}건을 저장하지 못했습니다.`
     $notify('warning', '당뇨 청구내역 저장 실패', text)
   }
@@ -114,17 +114,17 @@ async function storeMonthlyAmounts(lookup: Lookup, result: CrawlResult): Promise
   const year = yearOf(lookup)
   const title = `${year}년 월별 청구금액 조회`
   const { monthlyAmounts, totalCount = 0, totalAmount = 0 } = dataOf(result)
-  const stranger = strangerHere(lookup)
+  const mismatch = companyMismatch(lookup)
   if (!result.success || !Array.isArray(monthlyAmounts)) {
-    if (!stranger) $notify('error', `${title} 실패`, result.error || '공단 청구금액 조회에 실패했습니다.')
+    if (!mismatch) $notify('error', `${title} 실패`, result.error || '공단 청구금액 조회에 실패했습니다.')
     return null
   }
-  if (stranger) {
-    $notify('warning', `${title} 완료 (저장 실패)`, stranger)
+  if (mismatch) {
+    $notify('warning', `${title} 완료 (저장 실패)`, mismatch)
     return null
   }
   const found = `지급처리 ${$format.price(totalCount)}건 · ${$format.price(totalAmount)}원`
-  const fault = await faultOf(async () => {
+  const fault = await saveErrorOf(async () => {
     if (monthlyAmounts.length)
       await ask('POST /saveMonthlyNhisAmount', { year, monthlyAmounts }, { silent: true })
   })

@@ -40,9 +40,9 @@ export const LOOK_FIRST = '공단 청구내역에서 확인하기 전에는 다�
 const ACCEPTED = '접수 확인됨'
 
 const noEntries = (): Record<ClaimKind, ClaimEntry[]> => ({ oxygen: [], diabetes: [], assistance: [] })
-const newest = { oxygen: abortPrevious(), diabetes: abortPrevious(), assistance: abortPrevious() }
+const startRead = { oxygen: abortPrevious(), diabetes: abortPrevious(), assistance: abortPrevious() }
 /** The server treats entries without a kind as oxygen. */
-const named = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind })
+const kindParam = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind })
 
 /**
  * The server's failure list, shared by all computers of a company. It also lists claims that the insurer has or may have
@@ -57,7 +57,7 @@ export const claimLog = reactive({
   recordsOf,
   reserve,
   release,
-  conclude,
+  storeOutcome,
   clear,
   add,
   remove,
@@ -82,14 +82,14 @@ export const claimFailures = reactive({
   diabetes: failuresOf('diabetes'),
 })
 
-const markOf = ({ kind, step, id }: ClaimRef) => `${taskTypeOf(kind, step)} ${id}`
+const claimKeyOf = ({ kind, step, id }: ClaimRef) => `${taskTypeOf(kind, step)} ${id}`
 /** Prefix of every reason: the list has no error details, and may contain claims of all kinds. */
-const MARK = /^\[((\S+) \d+)(?: ([^\]]+))?\] /
+const REASON_PREFIX = /^\[((\S+) \d+)(?: ([^\]]+))?\] /
 /** After this time the sending computer counts as switched off or offline. */
 const SENDS_WITHIN_MS = 15 * 60_000
 
 function readEntry(kind: ClaimKind, stored: AutomationFailure): ClaimEntry | [] {
-  const [mark = '', claim, type, run] = MARK.exec(stored.failure_reason) ?? []
+  const [mark = '', claim, type, run] = REASON_PREFIX.exec(stored.failure_reason) ?? []
   if (type && !type.startsWith(kind)) return []
   const reason = stored.failure_reason.slice(mark.length)
   const isSending = run && serverNow() - timeOfServer(stored.created_at) < SENDS_WITHIN_MS
@@ -99,7 +99,7 @@ function readEntry(kind: ClaimKind, stored: AutomationFailure): ClaimEntry | [] 
 
 async function read(kind: ClaimKind, signal?: AbortSignal): Promise<ClaimEntry[]> {
   const user = session.number
-  const { data } = await ask('GET /automationFailure', named(kind), { silent: true, signal })
+  const { data } = await ask('GET /automationFailure', kindParam(kind), { silent: true, signal })
   const all = (data.failures ?? []).flatMap((entry) => readEntry(kind, entry))
   const over = new Set(obsoleteIds())
   const entries = all.filter((entry) => !over.has(idOf(entry)))
@@ -111,7 +111,7 @@ async function read(kind: ClaimKind, signal?: AbortSignal): Promise<ClaimEntry[]
 
 /** After a failure the last list stays. */
 async function load(kind: ClaimKind): Promise<void> {
-  const signal = newest[kind]()
+  const signal = startRead[kind]()
   try {
     await read(kind, signal)
   } catch (error) {
@@ -124,7 +124,7 @@ const rowOf = ({ kind, id, orderId }: ClaimRef) => (kind === 'diabetes' ? orderI
 
 const isOf = (claim: ClaimRef) => (entry: ClaimEntry) =>
   entry.claim
-    ? entry.claim === markOf(claim)
+    ? entry.claim === claimKeyOf(claim)
     : Number(entry.patient_id) === rowOf(claim) && entry.failure_step === claim.step
 
 const entriesOf = (claim: ClaimRef) => claimLog.of[claim.kind].filter(isOf(claim))
@@ -208,7 +208,7 @@ async function clear(...claims: readonly ClaimRef[]): Promise<void> {
 }
 
 /** Stores the outcome of a claim whose stage does not show it. */
-async function conclude(claim: ClaimRef, end: 'accepted' | 'unknown', why = UNKNOWN_END): Promise<void> {
+async function storeOutcome(claim: ClaimRef, end: 'accepted' | 'unknown', why = UNKNOWN_END): Promise<void> {
   const before = await readSent(claim)
   const entry = await add(claim, end === 'accepted' ? ACCEPTED : `${why}\n${LOOK_FIRST}`)
   if (!entry.local_only) await discard(before)
@@ -230,7 +230,7 @@ async function post(claim: ClaimRef, reason: string, { run, ms, statusCode }: De
       patientName: name || '이름 없음',
       orderId,
       failureStep: step,
-      failureReason: `[${markOf(claim)}${run ? ` ${run}` : ''}] ${reason}`,
+      failureReason: `[${claimKeyOf(claim)}${run ? ` ${run}` : ''}] ${reason}`,
       // The claim's record identifies the patient: the log needs no personal numbers.
       errorDetails: {
         claimId: claim.id,
@@ -244,7 +244,7 @@ async function post(claim: ClaimRef, reason: string, { run, ms, statusCode }: De
         statusCode,
         duration: ms === undefined ? undefined : (ms / 1000).toFixed(1),
       },
-      ...named(kind),
+      ...kindParam(kind),
     },
     { silent: true },
   )
@@ -261,7 +261,7 @@ async function add(claim: ClaimRef, reason: string, details?: Details): Promise<
     patient_name: name,
     order_id: orderId,
     failure_step: step,
-    failure_reason: `[${markOf(claim)}] ${reason}`,
+    failure_reason: `[${claimKeyOf(claim)}] ${reason}`,
     created_at: new Date().toISOString(),
   }
   const entry = readEntry(kind, stored) as ClaimEntry

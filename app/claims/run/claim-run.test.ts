@@ -8,7 +8,7 @@ import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { claimFailures, claimLog, LOOK_FIRST } from './claim-log'
 import { claimRun, type ClaimJob } from './claim-run'
 import { clientInfoOf, type ClaimOrder } from './claim-task'
-import { recordWaiting, unrecordedClaims } from './stored-results'
+import { recordPending, unrecordedClaims } from './stored-results'
 
 const order: ClaimOrder = {
   id: 7,
@@ -83,7 +83,7 @@ test('an accepted claim is recorded once our server responds, and never sent aga
   expect(await claimRun.send(job())).toMatchObject({ outcome: 'done', isRecorded: false })
   expect(unrecordedClaims()).toMatchObject([{ claimDataId: 3 }])
   isAway = false
-  await recordWaiting()
+  await recordPending()
   expect([tasks.length, recorded.length, unrecordedClaims()]).toEqual([1, 1, []])
 })
 
@@ -158,8 +158,10 @@ test('an accepted claim is no failure, also where its entry could not be deleted
 
 test('the log entry of a claim is known on this computer before the claim is sent', async () => {
   const known: unknown[] = []
-  await claimRun.send(job({ read: async () => (known.push(claimRun.begun()[0]?.entry), '삭제되었습니다.') }))
-  expect([known, claimRun.begun()]).toEqual([[releasedRun()], []])
+  await claimRun.send(
+    job({ read: async () => (known.push(claimRun.pending()[0]?.entry), '삭제되었습니다.') }),
+  )
+  expect([known, claimRun.pending()]).toEqual([[releasedRun()], []])
 })
 
 test('a claim in progress is no failure on a computer with a wrong clock', async () => {
@@ -223,7 +225,7 @@ test('after a logout a claim in progress keeps its ids, and its patient’s name
   result = new Promise<object>((resolve) => (end = resolve))
   const sent = claimRun.send(job())
   await vi.waitFor(() => expect(tasks).toHaveLength(1))
-  expect(claimRun.begun()).toMatchObject([{ orderId: 7, patient: '김하늘' }])
+  expect(claimRun.pending()).toMatchObject([{ orderId: 7, patient: '김하늘' }])
   expect(JSON.stringify({ ...localStorage })).not.toContain('김하늘')
   // An expired session, then a logout.
   for (const [end, patient] of [
@@ -231,11 +233,11 @@ test('after a logout a claim in progress keeps its ids, and its patient’s name
     ['logout', ''],
   ] as const) {
     clearAllStorage(end)
-    expect(claimRun.begun()).toMatchObject([{ orderId: 7, claimDataId: 3, patient }])
+    expect(claimRun.pending()).toMatchObject([{ orderId: 7, claimDataId: 3, patient }])
   }
   end({ success: true, outcome: 'done' })
   await sent
-  expect([recorded.length, claimRun.begun()]).toEqual([1, []])
+  expect([recorded.length, claimRun.pending()]).toEqual([1, []])
 })
 
 test('a user who signed in meanwhile gets no result, and the claim stays pending', async () => {
@@ -246,7 +248,7 @@ test('a user who signed in meanwhile gets no result, and the claim stays pending
   session.number++
   end({ success: false, outcome: 'unconfirmed', error: '' })
   expect([await sent, claimRun.running]).toEqual([{ outcome: 'given-up' }, null])
-  expect(claimRun.begun()).toMatchObject([{ claimDataId: 3 }])
+  expect(claimRun.pending()).toMatchObject([{ claimDataId: 3 }])
 })
 
 test('documents that cannot be downloaded are listed, and the user decides', async () => {

@@ -83,29 +83,29 @@ export interface RunningClaim {
   isStopped?: boolean
 }
 
-const BEGUN = 'claimsBegun'
+const PENDING = 'claimsBegun'
 /** The patients' names by claim: encrypted, and deleted at a logout. */
 const PATIENTS = 'claimPatients'
 
 /** Claims started on this computer whose result no page has processed yet. */
-function begun(): RunningClaim[] {
+function pending(): RunningClaim[] {
   try {
-    const kept: unknown = JSON.parse(localStorage.getItem(BEGUN) ?? '[]')
+    const kept: unknown = JSON.parse(localStorage.getItem(PENDING) ?? '[]')
     const patients = JSON.parse(secretStorage.getItem(PATIENTS) ?? '{}')
     return Array.isArray(kept) ? kept.map((claim) => ({ ...claim, patient: patients[claim.id] ?? '' })) : []
   } catch {
     return []
   }
 }
-function keep(claims: RunningClaim[]) {
-  localStorage.setItem(BEGUN, JSON.stringify(claims.map((claim) => ({ ...claim, patient: undefined }))))
+function savePending(claims: RunningClaim[]) {
+  localStorage.setItem(PENDING, JSON.stringify(claims.map((claim) => ({ ...claim, patient: undefined }))))
   secretStorage.setItem(
     PATIENTS,
     JSON.stringify(Object.fromEntries(claims.map((claim) => [claim.id, claim.patient]))),
   )
 }
-function forget(id: string) {
-  keep(begun().filter((claim) => claim.id !== id))
+function removePending(id: string) {
+  savePending(pending().filter((claim) => claim.id !== id))
   if (claimRun.running?.id === id) claimRun.running = null
 }
 
@@ -115,8 +115,8 @@ export const claimRun = reactive({
   prewarm,
   send: sendClaim,
   stop,
-  begun,
-  forget,
+  pending,
+  removePending,
 })
 useUnsaved({ isSaving: () => claimRun.running !== null })
 
@@ -147,25 +147,25 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   const user = session.number
   claimRun.running = run
   // If the program ends from here on, its next start deletes the log entry or records the result.
-  keep([...begun(), run])
+  savePending([...pending(), run])
   try {
     const task = await prepare(job, run)
     if ('outcome' in task) {
-      await shareEnd(run, task)
-      forget(id)
+      await shareOutcome(run, task)
+      removePending(id)
       return task
     }
     const result = await deliver(task)
-    await shareEnd(run, result)
+    await shareOutcome(run, result)
     const end = await endOf(result, job, run.companyKey)
     return session.number === user ? end : { outcome: 'given-up' }
   } finally {
-    if (session.number === user) forget(id)
+    if (session.number === user) removePending(id)
     else claimRun.running = null
   }
 }
 
-const TAKEN = '다른 컴퓨터에서 먼저 보낸 청구라 보내지 않았습니다.'
+const SENT_ELSEWHERE = '다른 컴퓨터에서 먼저 보낸 청구라 보내지 않았습니다.'
 
 /** Returns the task for the host, or the outcome of a claim that is not sent. */
 async function prepare(
@@ -173,11 +173,11 @@ async function prepare(
   run: RunningClaim,
 ): Promise<object | Exclude<ClaimEnd, { outcome: 'done' }>> {
   const { id, companyKey: company } = run
-  const paths = job.unattended?.paths ?? (await attach(job.files, id))
+  const paths = job.unattended?.paths ?? (await prepareFiles(job.files, id))
   if (!paths) return { outcome: 'given-up' }
   try {
     // Read after reserving: another computer that sent the claim has stored its stage by then.
-    const content = (await claimLog.reserve(job, run.entry)) ? await job.read() : TAKEN
+    const content = (await claimLog.reserve(job, run.entry)) ? await job.read() : SENT_ELSEWHERE
     // A user of another company may have signed in: the claim must not use their certificate.
     if (companyKey() !== company) return { outcome: 'given-up' }
     if (claimRun.running?.isStopped) return { outcome: 'stopped', error: '' }
@@ -211,18 +211,18 @@ async function deliver(task: object): Promise<ClaimResult> {
 }
 
 /** Tells the company's other computers how a claim ended. `recordAccepted` does it for accepted claims. */
-export async function shareEnd(
+export async function shareOutcome(
   run: RunningClaim,
   { outcome, error }: { outcome: ClaimEnd['outcome']; error?: string },
 ) {
   const claim = { ...run, id: run.claimDataId, name: run.patient }
   if (outcome === 'done') return
   if (outcome !== 'unconfirmed') await claimLog.release(claim, run.entry, run.companyKey)
-  else if (companyKey() === run.companyKey) await claimLog.conclude(claim, 'unknown', error)
+  else if (companyKey() === run.companyKey) await claimLog.storeOutcome(claim, 'unknown', error)
 }
 
 /** Null: the user cancelled because of missing documents. */
-async function attach(files: readonly ClaimFile[], id: string): Promise<string[] | null> {
+async function prepareFiles(files: readonly ClaimFile[], id: string): Promise<string[] | null> {
   const prepared = await prepareCrawlingFiles(files, id)
   const isWanted = await confirmCrawlingFiles(files.length, prepared)
   return isWanted ? prepared.saved.map(({ path }) => path) : null

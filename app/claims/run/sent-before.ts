@@ -1,7 +1,7 @@
 import { $dialog, $format, companyKey, desktop, dialogParagraph, dialogTable, timeOfServer } from '@/core'
 import { claimLog, type ClaimEntry, type ClaimRef } from './claim-log'
 import { taskTypeOf } from './claim-task'
-import { claimsSentForGood } from './stored-results'
+import { acceptedClaimIds } from './stored-results'
 
 const STATES = {
   sending: '다른 컴퓨터에서 보내는 중',
@@ -19,12 +19,12 @@ interface Earlier {
 export function sentStateOf(claim: ClaimRef): Earlier | undefined {
   const [entry] = claimLog.sent(claim)
   if (entry) return { sentAt: timeOfServer(entry.created_at), state: entry.state as SentState }
-  const isKept = claim.step === '청구등록' && claimsSentForGood(claim.kind).has(claim.id)
+  const isKept = claim.step === '청구등록' && acceptedClaimIds(claim.kind).has(claim.id)
   return isKept ? { state: 'accepted' } : undefined
 }
 
 /** Claims that this or another computer has sent or may have sent. */
-export async function sentBefore<Claim extends ClaimRef>(
+export async function findEarlierAttempts<Claim extends ClaimRef>(
   claims: readonly Claim[],
 ): Promise<Map<Claim, Earlier>> {
   const sent = (await desktop()?.getSentClaims(companyKey())) ?? []
@@ -66,7 +66,7 @@ export async function askAboutSentClaim(
   claim: ClaimRef,
   isCompleted = false,
 ): Promise<{ again: boolean } | null> {
-  const earlier = await sentBefore([claim])
+  const earlier = await findEarlierAttempts([claim])
   if (isCompleted && !earlier.size) earlier.set(claim, { state: 'accepted' })
   if (!earlier.size) return { again: false }
   const entries = claimLog.sent(claim)
@@ -96,7 +96,7 @@ export async function askAboutSentClaim(
 export async function askAboutSent<Claim extends ClaimRef>(
   claims: readonly Claim[],
 ): Promise<{ claims: readonly Claim[]; again: ReadonlySet<Claim> } | null> {
-  const earlier = await sentBefore(claims)
+  const earlier = await findEarlierAttempts(claims)
   if (!earlier.size) return { claims, again: new Set() }
   const answer = await $dialog.confirm({
     kind: 'warning',

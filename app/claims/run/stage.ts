@@ -3,7 +3,7 @@ import { ask, emitPageEvent } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimLog, type ClaimRef } from './claim-log'
 import type { ClaimRunStep } from './claim-task'
-import { assertNotUnderWay } from './under-way'
+import { assertNotInProgress } from './under-way'
 
 const PATHS = {
   oxygen: 'PUT /oxygenClaimStatus/:num',
@@ -26,7 +26,7 @@ export async function storeStage(
   options?: Parameters<typeof ask>[2],
 ): Promise<void> {
   const id = Number(change.num)
-  await assertNotUnderWay(kind, id)
+  await assertNotInProgress(kind, id)
   const { data } = await ask(PATHS[kind], change, options)
   void claimLog.clear(...stepsTaken({ kind, id, orderId: 0 }, change.status))
   if (data?.allCompleted && data.updatedOrderIds?.length)

@@ -34,7 +34,7 @@ const keep = (claims: AcceptedClaim[], company: string | number = companyKey()) 
 
 const QUIET = { silent: true, silentUnauthorized: true }
 
-async function tellServer({ stage, ...claim }: AcceptedClaim): Promise<void> {
+async function sendToServer({ stage, ...claim }: AcceptedClaim): Promise<void> {
   const { orderId, claimDataId: num, claimType: kind, step } = claim
   const sent = { kind, step, orderId, id: num }
   if (!stage) {
@@ -46,7 +46,7 @@ async function tellServer({ stage, ...claim }: AcceptedClaim): Promise<void> {
   const now = data.find((one) => one.num === num)
   if (!now || now.status === '청구완료') return claimLog.clear(sent)
   await ask('PUT /diabetesClaimStatus/:num', { num, status: stage }, QUIET)
-  await claimLog.conclude({ ...sent, name: now.name ?? '' }, 'accepted')
+  await claimLog.storeOutcome({ ...sent, name: now.name ?? '' }, 'accepted')
 }
 
 const sentKey = (company: string | number) => `sentClaims_${company}`
@@ -61,7 +61,7 @@ function sentForGood(company: string | number): SentForGood[] {
 }
 
 /** Accepted claims whose stage still says "not sent". */
-export const claimsSentForGood = (claimType: ClaimKind): Set<number> =>
+export const acceptedClaimIds = (claimType: ClaimKind): Set<number> =>
   new Set([
     ...sentForGood(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])),
     ...claimLog.recordsOf(claimType, 'accepted'),
@@ -69,7 +69,7 @@ export const claimsSentForGood = (claimType: ClaimKind): Set<number> =>
 
 async function store(claim: AcceptedClaim): Promise<boolean> {
   try {
-    await tellServer(claim)
+    await sendToServer(claim)
   } catch (error) {
     console.error('크롤링 결과 확정 실패:', (error as Error).message)
     // The claim has been deleted.
@@ -99,6 +99,6 @@ export async function recordAccepted(claim: AcceptedClaim, company = companyKey(
 }
 
 /** Records the accepted claims that our server has missed. */
-export async function recordWaiting(): Promise<void> {
+export async function recordPending(): Promise<void> {
   for (const claim of unrecordedClaims()) await store(claim)
 }

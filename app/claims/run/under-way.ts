@@ -7,7 +7,7 @@ import { claimRun } from './claim-run'
  * Throws while this or another computer sends the claim. A record deleted now would be missing for an accepted claim, and a
  * stage set now would be wrong for a refused one.
  */
-export async function assertNotUnderWay(kind: ClaimKind, id: number): Promise<void> {
+export async function assertNotInProgress(kind: ClaimKind, id: number): Promise<void> {
   const { running } = claimRun
   const isOwn = running?.kind === kind && running.claimDataId === id
   if (!isOwn) await claimLog.load(kind)

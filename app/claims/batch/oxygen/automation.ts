@@ -2,9 +2,9 @@ import { $dialog, $globalState, $toast } from '@/core'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { askAboutSent } from '../../run/sent-before'
 import { claimBatch, type BatchClaim } from '../claim-batch'
-import { mayStart, nobody, orTell } from '../may-start'
-import { mayGoWithout, preparePapers } from '../papers'
-import { claimNow } from './claim-now'
+import { alertNoPatients, mayStart, runOrReport } from '../may-start'
+import { confirmMissingPapers, preparePapers } from '../papers'
+import { readClaim } from './read-claim'
 import { chooseOxygenClaims, type ChosenPatient } from './run-choice'
 import { stepOf } from './targets'
 
@@ -23,15 +23,15 @@ let isChoosing = false
 export async function startAutomation(among: (row: OxygenPatientRow) => boolean = () => true): Promise<void> {
   if (isChoosing || !(await mayStart())) return
   isChoosing = true
-  const chosen = await orTell(async () => {
-    await readAnew()
+  const chosen = await runOrReport(async () => {
+    await reloadPatients()
     return chooseOxygenClaims(certificate(), among)
   }).finally(() => (isChoosing = false))
   if (chosen) await runOxygenClaims(chosen, { hasDashes: true })
 }
 
 /** The page may have been open since yesterday. */
-export async function readAnew(): Promise<void> {
+export async function reloadPatients(): Promise<void> {
   const busy = $dialog.busy('자동화 대상 확인 중...', '청구 대상 환자를 확인하고 있습니다.')
   await oxygenPatients.load({ silent: true }).finally(() => busy.close())
   if (oxygenPatients.error) throw new Error(oxygenPatients.error)
@@ -49,21 +49,21 @@ export async function runOxygenClaims(
     const { id, orderId, name } = row
     return step ? { kind: 'oxygen' as const, step, id, orderId, name, ...papers, row } : []
   })
-  const sent = await orTell(() => askAboutSent(wanted))
+  const sent = await runOrReport(() => askAboutSent(wanted))
   if (!sent) return
-  if (!sent.claims.length) return nobody('선택된 환자 중 처리할 환자가 없습니다.')
+  if (!sent.claims.length) return alertNoPatients('선택된 환자 중 처리할 환자가 없습니다.')
   const place = claimBatch.hold()
   if (!place) return void (await mayStart())
   try {
     $toast.info('청구 자동화가 시작되었습니다')
-    const papers = await orTell(() => prepare(sent.claims))
+    const papers = await runOrReport(() => prepare(sent.claims))
     if (!papers) return
     await place.start(
       sent.claims.map((claim): BatchClaim => ({
         ...claim,
         papers: papers.get(claim)!,
         sendAgain: sent.again.has(claim),
-        read: () => claimNow(claim.row, claim.step, company, hasDashes),
+        read: () => readClaim(claim.row, claim.step, company, hasDashes),
         onDone: () =>
           oxygenPatients.patch(claim.id, { status: claim.step === '청구등록' ? '청구완료' : '청구등록' }),
       })),
@@ -79,5 +79,5 @@ async function prepare<Claim extends Parameters<typeof preparePapers>[0][number]
     `선택된 ${claims.length}명의 환자 데이터를 준비하고 있습니다.\n파일 다운로드 및 데이터 처리 중입니다. 잠시만 기다려주세요.`,
   )
   const { ready, lost } = await preparePapers(claims).finally(() => busy.close())
-  return (await mayGoWithout(lost)) ? ready : null
+  return (await confirmMissingPapers(lost)) ? ready : null
 }

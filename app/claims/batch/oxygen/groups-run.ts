@@ -1,7 +1,7 @@
 import { $dialog, escapeHtml } from '@/core'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
-import { mayStart, nobody, orTell } from '../may-start'
-import { readAnew, runOxygenClaims } from './automation'
+import { alertNoPatients, mayStart, runOrReport } from '../may-start'
+import { reloadPatients, runOxygenClaims } from './automation'
 import { listFiles } from './run-choice'
 import { isAutomationTarget, isClaimedOnPaper, TAX_PAPERS } from './targets'
 
@@ -12,13 +12,13 @@ export async function runGroupClaims(selected: readonly { id: number }[]): Promi
   if (!(await mayStart())) return
   if (!selected.length)
     return $dialog.alert('info', '선택된 환자 없음', '자동화를 실행할 환자를 선택해주세요.')
-  const chosen = await orTell(async () => {
-    await readAnew()
+  const chosen = await runOrReport(async () => {
+    await reloadPatients()
     const ids = new Set(selected.map(({ id }) => id))
     // The page may be hours old.
     const rows = oxygenPatients.rows.filter((row) => ids.has(row.id) && isWaiting(row))
     if (!rows.length) {
-      await nobody('선택된 환자 중 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')
+      await alertNoPatients('선택된 환자 중 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')
       return null
     }
     const answer = await $dialog.confirm({
@@ -45,7 +45,8 @@ export async function runMonthClaims(
   select: (rows: readonly OxygenPatientRow[]) => void,
 ): Promise<void> {
   const waiting = month.filter(isWaiting)
-  if (!waiting.length) return nobody('해당 월에 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')
+  if (!waiting.length)
+    return alertNoPatients('해당 월에 청구 대기 상태(위임내역등록, 청구등록)인 환자가 없습니다.')
   select(waiting)
   await runGroupClaims(waiting)
 }

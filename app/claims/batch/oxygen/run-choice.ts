@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue'
 import { $dialog, $toast, createLimiter, openScreen } from '@/core'
 import { readOrderDocuments } from '@/core/order/order-documents'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
-import { nobody } from '../may-start'
+import { alertNoPatients } from '../may-start'
 import type { CheckedPatient } from '../run-check'
 import type { RunFile, RunFiles, RunSelection } from '../run-file'
 import { validateAllSelectedPatients, type Certificate } from './check'
@@ -69,7 +69,7 @@ export async function chooseOxygenClaims(
   for (;;) {
     const targets = priorityFirst(oxygenPatients.rows.filter((row) => among(row) && isAutomationTarget(row)))
     if (!targets.length) {
-      await nobody('현재 청구 대기 상태인 환자가 없습니다.')
+      await alertNoPatients('현재 청구 대기 상태인 환자가 없습니다.')
       return null
     }
     const unknown = targets.filter(({ id }) => !papers.has(id))
@@ -120,7 +120,7 @@ async function check(
     await oxygenPatients.load({ silent: true })
     if (!isOpen) return
     const rows = new Map(oxygenPatients.rows.map((row) => [row.id, row]))
-    const gone = chosen.filter((old) => !isAutomationTarget(rows.get(old.id) ?? GONE))
+    const gone = chosen.filter((old) => !isAutomationTarget(rows.get(old.id) ?? DELETED))
     chosen = chosen.flatMap((old) => (gone.includes(old) ? [] : rows.get(old.id)!))
     const edited = chosen.find((row) => row.id === id)
     if (edited) await takeNewFiles(edited)
@@ -171,8 +171,8 @@ async function check(
     })
     return { chosen: passed.map(choice) }
   }
-  await nobody('검증을 통과한 환자가 없습니다.')
+  await alertNoPatients('검증을 통과한 환자가 없습니다.')
   return { chosen: null }
 }
 /** Stands for a deleted claim, which is no target. */
-const GONE = { status: '', isSuspended: false, isReturned: false }
+const DELETED = { status: '', isSuspended: false, isReturned: false }

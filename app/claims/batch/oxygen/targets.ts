@@ -8,10 +8,10 @@ export function stepOf({ status }: Pick<OxygenPatientRow, 'status'>): ClaimRunSt
   return status === '위임내역등록' || status === '청구등록' ? status : null
 }
 
-type Standing = Pick<OxygenPatientRow, 'status' | 'isSuspended' | 'isReturned'>
+type ClaimState = Pick<OxygenPatientRow, 'status' | 'isSuspended' | 'isReturned'>
 
 /** Nothing is claimed while the therapy is suspended. After a return, only the last claim is. */
-export const isAutomationTarget = (row: Standing): boolean =>
+export const isAutomationTarget = (row: ClaimState): boolean =>
   !row.isSuspended && (row.isReturned ? row.status === '청구등록' : stepOf(row) !== null)
 
 /** Recipients of basic livelihood are claimed on paper. */

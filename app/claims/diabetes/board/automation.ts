@@ -1,12 +1,12 @@
 import { shallowReactive } from 'vue'
 import { $dialog, $globalState, $toast, ask, crawler, openScreen } from '@/core'
 import { claimBatch, type BatchClaim } from '../../batch/claim-batch'
-import { mayStart, nobody, orTell } from '../../batch/may-start'
+import { alertNoPatients, mayStart, runOrReport } from '../../batch/may-start'
 import { sortChecked, type CheckedPatient } from '../../batch/run-check'
 import { claimLog } from '../../run/claim-log'
 import { claimRun } from '../../run/claim-run'
 import { clientInfoOf } from '../../run/claim-task'
-import { askAboutSent, sentBefore } from '../../run/sent-before'
+import { askAboutSent, findEarlierAttempts } from '../../run/sent-before'
 import { checkDiabetesClaim } from './check'
 import { diabetesOrders } from './diabetes-orders'
 import { isWaiting, type DiabetesRow } from './rows'
@@ -31,7 +31,7 @@ export async function runDiabetesClaimAutomation(): Promise<void> {
     return $dialog.alert('info', '공단 청구 불가능', text)
   }
   isChoosing = true
-  const chosen = await orTell(choose).finally(() => (isChoosing = false))
+  const chosen = await runOrReport(choose).finally(() => (isChoosing = false))
   if (chosen) await run(chosen, { name, password })
 }
 
@@ -46,11 +46,11 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
     }
     const patients = diabetesOrders.rows.filter(isWaiting)
     if (!patients.length) {
-      await nobody('위임내역등록·청구등록 단계의 건이 없습니다.')
+      await alertNoPatients('위임내역등록·청구등록 단계의 건이 없습니다.')
       return null
     }
     const sent = new Map(
-      [...(await sentBefore(patients.map(claimOf)))].map(([{ orderId }, { state }]) => [
+      [...(await findEarlierAttempts(patients.map(claimOf)))].map(([{ orderId }, { state }]) => [
         orderId,
         state === 'accepted',
       ]),
@@ -103,14 +103,14 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
   if (!decision.goesOn) return 'back'
   const passed = rowsOf(ids).filter((row) => row.claim && !decision.without.includes(row.id))
   if (passed.length) return passed
-  await nobody('검증을 통과한 건이 없습니다.')
+  await alertNoPatients('검증을 통과한 건이 없습니다.')
   return null
 }
 
 async function run(rows: readonly DiabetesRow[], certificate: { name: string; password: string }) {
-  const sent = await orTell(() => askAboutSent(rows.map(claimOf)))
+  const sent = await runOrReport(() => askAboutSent(rows.map(claimOf)))
   if (!sent) return
-  if (!sent.claims.length) return nobody('선택된 환자 중 처리할 환자가 없습니다.')
+  if (!sent.claims.length) return alertNoPatients('선택된 환자 중 처리할 환자가 없습니다.')
   const place = claimBatch.hold()
   if (!place) return void (await mayStart())
   claimRun.prewarm('diabetes')

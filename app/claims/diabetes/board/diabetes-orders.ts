@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { ask } from '@/core'
 import { claimOrders } from '../../board/claim-orders'
 import { claimLog } from '../../run/claim-log'
-import { claimsSentForGood } from '../../run/stored-results'
+import { acceptedClaimIds } from '../../run/stored-results'
 import { diabetesRow, isSamePatient } from './rows'
 
 /** All diabetes orders of the company with their claims. */
@@ -14,7 +14,7 @@ const orders = claimOrders({
     return { claims: data, patientType: recipientCustomerType ?? '' }
   },
   rows(orders, known) {
-    const sent = claimsSentForGood('diabetes')
+    const sent = acceptedClaimIds('diabetes')
     return orders.map((order) => diabetesRow(order, known.get(order.num), sent))
   },
 })

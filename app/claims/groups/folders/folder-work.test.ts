@@ -77,7 +77,7 @@ test('a change that the server has stored is no failure, whether its response wa
   expect(folders.folders.map(({ name }) => name)).toEqual(['확인', '보류', '새 폴더 3'])
   inside = []
   const [member] = folders.members
-  await folders.take(member)
+  await folders.removeMember(member)
   expect($dialog.alert).not.toHaveBeenCalled()
 })
 

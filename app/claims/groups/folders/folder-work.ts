@@ -1,19 +1,19 @@
 import { $dialog, $toast, reportRun, runEach, showFailure, withBusyDialog, type RunOutcome } from '@/core'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
-import { contentOf, nameOfNew, pathTo, peopleToAdd, type Folder, type Member } from './folders'
+import { contentOf, newFolderName, pathTo, peopleToAdd, type Folder, type Member } from './folders'
 import FolderNames from './FolderNames.vue'
 import PeopleToAdd from './PeopleToAdd.vue'
 import type { Folders } from './useFolders'
 
 /** Operations on folders, with their dialogs. */
 
-const MOST_AT_ONCE = 50
+const MAX_NEW_FOLDERS = 50
 
 export type Placing = 'copy' | 'move'
 export const placingWord = { copy: '복사', move: '이동' } as const
 
 /** Reloads the folders even after a failure: colleagues change them too. */
-async function thenReload(
+async function runAndReload(
   folders: Folders,
   failure: { title: string; text: string },
   work: () => Promise<unknown>,
@@ -30,7 +30,7 @@ async function thenReload(
 }
 
 /** Runs one after the other; a failure does not stop the rest. Null: the session has ended. */
-const each = <Item>(
+const runForEach = <Item>(
   items: readonly Item[],
   title: string,
   name: (item: Item) => string,
@@ -46,8 +46,8 @@ function reportCounts(outcome: RunOutcome, title: string, unit: string): Promise
 }
 
 export const createFolder = (folders: Folders, parentId: number | null): Promise<boolean> =>
-  thenReload(folders, { title: '폴더 생성 실패', text: '폴더 생성 중 오류가 발생했습니다.' }, () =>
-    folders.create(nameOfNew(folders.folders, parentId), parentId),
+  runAndReload(folders, { title: '폴더 생성 실패', text: '폴더 생성 중 오류가 발생했습니다.' }, () =>
+    folders.create(newFolderName(folders.folders, parentId), parentId),
   )
 
 export async function createManyFolders(folders: Folders): Promise<void> {
@@ -57,13 +57,13 @@ export async function createManyFolders(folders: Folders): Promise<void> {
     type: 'number',
     value: '1',
     min: 1,
-    max: MOST_AT_ONCE,
+    max: MAX_NEW_FOLDERS,
     ok: '다음',
     cancel: '취소',
     check(value) {
       const wanted = Math.trunc(Number(value))
       if (!(wanted >= 1)) return '1개 이상 입력해주세요.'
-      return wanted > MOST_AT_ONCE ? `최대 ${MOST_AT_ONCE}개까지 가능합니다.` : null
+      return wanted > MAX_NEW_FOLDERS ? `최대 ${MAX_NEW_FOLDERS}개까지 가능합니다.` : null
     },
   })
   if (count === null) return
@@ -74,7 +74,7 @@ export async function createManyFolders(folders: Folders): Promise<void> {
   )
   if (!names) return
   const parentId = folders.current
-  const outcome = await each(names, '폴더 생성 중...', String, (name) => folders.create(name, parentId))
+  const outcome = await runForEach(names, '폴더 생성 중...', String, (name) => folders.create(name, parentId))
   if (!outcome) return
   const { done, failures } = outcome
   await folders.load()
@@ -86,7 +86,7 @@ export async function createManyFolders(folders: Folders): Promise<void> {
 }
 
 export const renameFolder = (folders: Folders, folder: Folder, name: string): Promise<boolean> =>
-  thenReload(folders, { title: '이름 변경 실패', text: '폴더 이름 변경 중 오류가 발생했습니다.' }, () =>
+  runAndReload(folders, { title: '이름 변경 실패', text: '폴더 이름 변경 중 오류가 발생했습니다.' }, () =>
     folders.rename(folder, name),
   )
 
@@ -94,7 +94,7 @@ const confirmRemoval = async (title: string, text: string) =>
   (await $dialog.confirm({ kind: 'warning', title, text, ok: '삭제', cancel: '취소', danger: true })) === 'ok'
 
 /** If a colleague has deleted the folder, tells the user and returns false. */
-async function isThere(folders: Folders, { id, name }: Folder): Promise<boolean> {
+async function checkExists(folders: Folders, { id, name }: Folder): Promise<boolean> {
   if (folders.folders.some((folder) => folder.id === id)) return true
   await $dialog.alert('info', '삭제된 폴더', `"${name}" 폴더는 이미 삭제되었습니다.`)
   return false
@@ -103,13 +103,13 @@ async function isThere(folders: Folders, { id, name }: Folder): Promise<boolean>
 export async function deleteFolder(folders: Folders, folder: Folder): Promise<void> {
   // The question must name what colleagues have added meanwhile.
   await folders.load()
-  if (!(await isThere(folders, folder))) return
+  if (!(await checkExists(folders, folder))) return
   const content = contentOf(folders.folders, folders.members, folder.id)
   const question = content
     ? `"${folder.name}" 폴더에 ${content}가 있습니다. 모두 삭제하시겠습니까?`
     : `"${folder.name}" 폴더를 삭제하시겠습니까?`
   if (!(await confirmRemoval('폴더 삭제', question))) return
-  await thenReload(folders, { title: '삭제 실패', text: '폴더 삭제 중 오류가 발생했습니다.' }, () =>
+  await runAndReload(folders, { title: '삭제 실패', text: '폴더 삭제 중 오류가 발생했습니다.' }, () =>
     folders.remove(folder),
   )
 }
@@ -117,10 +117,10 @@ export async function deleteFolder(folders: Folders, folder: Folder): Promise<vo
 export async function deleteMember(folders: Folders, member: Member): Promise<void> {
   const { name } = member.claim
   if (!(await confirmRemoval('환자 삭제', `"${name}"님을 폴더에서 삭제하시겠습니까?`))) return
-  const isDone = await thenReload(
+  const isDone = await runAndReload(
     folders,
     { title: '삭제 실패', text: '환자 삭제 중 오류가 발생했습니다.' },
-    () => folders.take(member),
+    () => folders.removeMember(member),
   )
   if (isDone)
     await $dialog.alert('success', '삭제 완료', `${name}님이 폴더에서 삭제되었습니다.`, {
@@ -131,8 +131,8 @@ export async function deleteMember(folders: Folders, member: Member): Promise<vo
 /** Adds before removing: if one request fails, the patient is still in a folder. */
 async function send(folders: Folders, member: Member, folderId: number, placing: Placing): Promise<void> {
   if (folderId === member.folderId) return
-  await folders.place(member.claim.id, folderId)
-  if (placing === 'move') await folders.take(member)
+  await folders.addMember(member.claim.id, folderId)
+  if (placing === 'move') await folders.removeMember(member)
 }
 
 /** "상위 폴더 › 하위 폴더" */
@@ -148,7 +148,7 @@ export async function placeMember(
   placing: Placing,
 ): Promise<void> {
   const word = placingWord[placing]
-  const isDone = await thenReload(
+  const isDone = await runAndReload(
     folders,
     { title: `${word} 실패`, text: `환자 ${word} 중 오류가 발생했습니다.` },
     () => send(folders, member, folder.id, placing),
@@ -179,7 +179,7 @@ export async function placeMembers(
   })
   const folder = targets.find(({ id }) => String(id) === chosen)
   if (!folder) return false
-  const outcome = await each(
+  const outcome = await runForEach(
     members,
     `환자 ${word} 중...`,
     ({ claim }) => claim.name,
@@ -201,7 +201,7 @@ export async function addPeople(folders: Folders, folder: Folder): Promise<void>
     Promise.all([oxygenPatients.load({ silent: true }), folders.load()]),
   )
   if (oxygenPatients.error) return $dialog.alert('error', '환자 목록 로드 실패', oxygenPatients.error)
-  if (!(await isThere(folders, folder))) return
+  if (!(await checkExists(folders, folder))) return
   const people = peopleToAdd(oxygenPatients.rows, folders.members, folder.id)
   if (!people.length) return $dialog.alert('info', '추가할 환자 없음', '추가 가능한 환자가 없습니다.')
   const chosen = await $dialog.form<OxygenPatientRow[]>(
@@ -210,11 +210,11 @@ export async function addPeople(folders: Folders, folder: Folder): Promise<void>
     { title: `"${folder.name}" 폴더에 환자 추가`, ok: '추가', cancel: '취소', focus: 'first' },
   )
   if (!chosen) return
-  const outcome = await each(
+  const outcome = await runForEach(
     chosen,
     '환자 추가 중...',
     ({ displayName }) => displayName,
-    ({ id }) => folders.place(id, folder.id),
+    ({ id }) => folders.addMember(id, folder.id),
   )
   if (!outcome) return
   const { done, failures } = outcome

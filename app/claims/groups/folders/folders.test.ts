@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ListedOxygenClaim } from '@bridge/server'
 import { patientRow } from '../../oxygen/board/patient-row'
-import { contentOf, nameOfNew, pathTo, peopleToAdd, type Folder, type Member } from './folders'
+import { contentOf, newFolderName, pathTo, peopleToAdd, type Folder, type Member } from './folders'
 
 const folder = (id: number, parentId: number | null): Folder => ({ id, parentId, name: `폴더 ${id}` })
 const claim = (num: number, fields: Partial<ListedOxygenClaim> = {}) =>
@@ -25,7 +25,7 @@ test('the path to a folder begins at the top, or below a missing parent', () => 
   const ids = (id: number | null, of = folders) => pathTo(of, id).map((one) => one.id)
   expect([ids(3), ids(5), ids(null), ids(77)]).toEqual([[1, 2, 3], [5], [], []])
   expect(ids(1, [folder(1, 2), folder(2, 1)])).toHaveLength(2)
-  expect([nameOfNew(folders, null), nameOfNew(folders, 4)]).toEqual(['새 폴더 3', '새 폴더 1'])
+  expect([newFolderName(folders, null), newFolderName(folders, 4)]).toEqual(['새 폴더 3', '새 폴더 1'])
 })
 
 test('a person is offered once, with the newest claim', () => {

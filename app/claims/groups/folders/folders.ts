@@ -40,7 +40,7 @@ function withFoldersBelow(folders: readonly Folder[], id: number): Set<number> {
   return found
 }
 
-export const nameOfNew = (folders: readonly Folder[], parentId: number | null): string =>
+export const newFolderName = (folders: readonly Folder[], parentId: number | null): string =>
   `새 폴더 ${childrenOf(folders, parentId).length + 1}`
 
 /** Content of a folder at all depths: "3명의 환자, 2개의 하위 폴더". */

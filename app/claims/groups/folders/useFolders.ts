@@ -43,8 +43,8 @@ export function useFolders(selection: Selection) {
     create,
     rename,
     remove,
-    place,
-    take,
+    addMember,
+    removeMember,
   })
   useUnsaved({ isChanged: () => Object.values(state.drafts).some((text) => text.trim()) })
 
@@ -80,7 +80,7 @@ export function useFolders(selection: Selection) {
     selection.clear()
   }
 
-  async function untilDone(request: Promise<unknown>, isDone: () => boolean): Promise<void> {
+  async function sendAndVerify(request: Promise<unknown>, isDone: () => boolean): Promise<void> {
     try {
       await request
     } catch (error) {
@@ -91,7 +91,7 @@ export function useFolders(selection: Selection) {
   async function create(name: string, parentId: number | null): Promise<void> {
     const known = new Set(state.folders.map(({ id }) => id))
     const request = ask('POST /claimFolder', { folderName: name, parentId }, silent)
-    await untilDone(request, () =>
+    await sendAndVerify(request, () =>
       childrenOf(state.folders, parentId).some((folder) => folder.name === name && !known.has(folder.id)),
     )
   }
@@ -123,23 +123,23 @@ export function useFolders(selection: Selection) {
   /** Also deletes the subfolders. The claims themselves stay. */
   async function remove({ id, parentId }: Folder): Promise<void> {
     const isInside = pathTo(state.folders, state.current).some((folder) => folder.id === id)
-    await untilDone(ask('DELETE /claimFolder/:id', { id }, silent), () =>
+    await sendAndVerify(ask('DELETE /claimFolder/:id', { id }, silent), () =>
       state.folders.every((folder) => folder.id !== id),
     )
     if (isInside) open(parentId)
   }
 
   /** Adding a claim twice changes nothing. */
-  function place(claimId: number, folderId: number): Promise<void> {
+  function addMember(claimId: number, folderId: number): Promise<void> {
     const request = ask('POST /claimGroup', { oxygenDataId: claimId, groupType: 'folder', folderId }, silent)
-    return untilDone(request, () =>
+    return sendAndVerify(request, () =>
       members.value.some((member) => member.folderId === folderId && member.claim.id === claimId),
     )
   }
 
-  function take({ id }: Member): Promise<void> {
+  function removeMember({ id }: Member): Promise<void> {
     const request = ask('DELETE /claimGroup/:groupId', { groupId: id }, silent)
-    return untilDone(request, () => members.value.every((member) => member.id !== id))
+    return sendAndVerify(request, () => members.value.every((member) => member.id !== id))
   }
 
   return state

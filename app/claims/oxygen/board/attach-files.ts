@@ -9,7 +9,7 @@ import {
 } from '@/core'
 import { storeOrderDocument } from '@/core/order/order-documents'
 import { sortDelivery } from '@/shell/ui'
-import { eachWithProgress, tellCounts } from '../../board/bulk-work'
+import { eachWithProgress, reportCounts } from '../../board/bulk-work'
 import { guessDocumentType } from '../../checks/documents'
 import type { OxygenPatientRow } from './patients'
 
@@ -111,7 +111,7 @@ export async function bulkUploadIndividualFiles(entries: readonly PatientFiles[]
       ({ item, error }) => `• ${escapeHtml(item.name)}: ${escapeHtml((error as Error).message)}`,
     )
     const total = entries.reduce((sum, { files }) => sum + files.length, 0)
-    await tellCounts('일괄 업로드 완료', entries.length - failures.length, failures.length, [
+    await reportCounts('일괄 업로드 완료', entries.length - failures.length, failures.length, [
       `총 파일: ${total}개`,
       reasons.length && dialogDangerNote(reasons.join('<br>')),
     ])

@@ -93,17 +93,17 @@ export const isStageFilterShown = (stage: StageFilter, flow: RecipientFlow): boo
   flow === 'all' ? !ALL_FLOW_HIDDEN_STAGES.includes(stage) : concerns(stage, flow)
 
 const PORTAL_STAGES = ['환자등록', '위임내역등록', '청구등록']
-const isOnItsWay = ({ status }: OxygenPatientRow) => PORTAL_STAGES.includes(status)
+const isInPortalStage = ({ status }: OxygenPatientRow) => PORTAL_STAGES.includes(status)
 const isPrepared = ({ status }: OxygenPatientRow) => status === '서류준비'
 /** A basic recipient in one of the portal's stages counts as sent. */
-const isSent = (row: OxygenPatientRow) => row.status === '서류전송' || isOnItsWay(row)
+const isSent = (row: OxygenPatientRow) => row.status === '서류전송' || isInPortalStage(row)
 const isComplete = ({ status }: OxygenPatientRow) => status === '청구완료'
 const isRenewalDue = (row: OxygenPatientRow) =>
   (row.renewalHome || row.renewalMobile) && !row.isSuspended && !isComplete(row)
 
 const belongsTo: Record<StageFilter, (row: OxygenPatientRow, facts: BoardFacts) => boolean> = {
   all: () => true,
-  pending: (row) => isOnItsWay(row) || isRenewalDue(row),
+  pending: (row) => isInPortalStage(row) || isRenewalDue(row),
   docPrepare: isPrepared,
   docSent: isSent,
   completed: isComplete,
@@ -241,7 +241,7 @@ export function countBoard(
     if (!isInFlow) continue
     const count = (key: keyof typeof counts, isCounted: boolean) => (counts[key] += Number(isCounted))
     count('records', true)
-    count('pending', isOnItsWay(row) && concerns('pending', group))
+    count('pending', isInPortalStage(row) && concerns('pending', group))
     count('docPrepare', isPrepared(row) && concerns('docPrepare', group))
     count('docSent', isSent(row) && concerns('docSent', group))
     count('completed', isComplete(row))

@@ -1,13 +1,13 @@
 import { ask, escapeHtml, failureReason, emitPageEvent, showFailure } from '@/core'
-import { eachWithProgress, tellCounts } from '../../board/bulk-work'
+import { eachWithProgress, reportCounts } from '../../board/bulk-work'
 import { claimLog, type ClaimRef } from '../../run/claim-log'
 import { stepsTaken } from '../../run/stage'
-import { assertNotUnderWay } from '../../run/under-way'
+import { assertNotInProgress } from '../../run/under-way'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
 /** The list shows the new stage only after the server has confirmed it. */
 async function updatePatientStatus(id: number, status: string): Promise<void> {
-  await assertNotUnderWay('oxygen', id)
+  await assertNotInProgress('oxygen', id)
   await ask('PUT /oxygenClaimStatus/:num', { num: id, status }, { silent: true })
   oxygenPatients.patch(id, { status })
 }
@@ -47,7 +47,7 @@ export async function createBulkStatusChanges(
     const reasons = failures.map(({ item, error }) =>
       escapeHtml(`• ${item.displayName}: ${failureReason(error, (error as Error).message)}`),
     )
-    await tellCounts(
+    await reportCounts(
       '일괄 변경 완료',
       rows.length - failures.length,
       failures.length,

@@ -9,8 +9,8 @@ import {
   RefusedPayload,
   showFailure,
 } from '@/core'
-import { eachWithProgress, tellCounts } from '../../board/bulk-work'
-import { assertNotUnderWay } from '../../run/under-way'
+import { eachWithProgress, reportCounts } from '../../board/bulk-work'
+import { assertNotInProgress } from '../../run/under-way'
 import {
   issuedDocumentsOf,
   showBulkIssuedDocumentBlockedAlert,
@@ -34,7 +34,7 @@ async function latestClaimOf({ orderId, name }: Patient): Promise<Latest | null>
 
 /** Returns the issued documents that prevent the deletion, or nothing if the claim is deleted. */
 async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocument[] | undefined> {
-  await assertNotUnderWay('oxygen', id)
+  await assertNotInProgress('oxygen', id)
   try {
     await ask('DELETE /oxygenClaimData/:num', { num: id, ...(force && { force }) }, { silent: true })
   } catch (error) {
@@ -136,7 +136,7 @@ async function deleteMany(rows: readonly Patient[]): Promise<void> {
   }
   emitPageEvent('refresh-oxygen-patients', {})
   const failed = failures.length + blocked.length - forced
-  await tellCounts('일괄 삭제 완료', latest.length - failed, failed, [
+  await reportCounts('일괄 삭제 완료', latest.length - failed, failed, [
     forced && `<small style="color:#b45309">※ 발행 문서 보유 ${forced}건 강제 삭제</small>`,
     skipped.length && `건너뜀: ${skipped.length}명`,
   ])

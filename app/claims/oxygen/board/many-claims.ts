@@ -10,7 +10,7 @@ import { candidatesOf, closestTo, patientKey, pickOne, type MonthChoice } from '
 export const manyClaims = {
   async stages(rows: readonly OxygenPatientRow[], month: MonthChoice): Promise<void> {
     const patients = candidatesOf(rows, todayInKorea())
-    if (!patients.length) return tellNobody('진행단계를 변경할 환자가 없습니다.')
+    if (!patients.length) return alertNoPatients('진행단계를 변경할 환자가 없습니다.')
     const answer = await openScreen('claim-stages', { patients, month })
     if (answer) await createBulkStatusChanges(answer.rows, answer.targetStatus)
   },
@@ -21,11 +21,11 @@ export const manyClaims = {
   /** Lists each person once, even with several orders. */
   async files(rows: readonly OxygenPatientRow[], month: MonthChoice): Promise<void> {
     const patients = pickOne(rows, closestTo(todayInKorea()), patientKey)
-    if (!patients.length) return tellNobody('파일을 등록할 환자가 없습니다.')
+    if (!patients.length) return alertNoPatients('파일을 등록할 환자가 없습니다.')
     const entries = await openScreen('claim-files', { patients, month })
     if (entries) await bulkUploadIndividualFiles(entries)
   },
 }
 export type ManyAction = keyof typeof manyClaims
 
-const tellNobody = (text: string) => $dialog.alert('info', '대상 환자 없음', text)
+const alertNoPatients = (text: string) => $dialog.alert('info', '대상 환자 없음', text)

@@ -2,7 +2,7 @@ import type { ListedOxygenClaim } from '@bridge/server'
 import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
 import { ask, failureReason, onPageEvents, retryTogether, session } from '@/core'
 import { keepIfEqual } from '@/core/memoize'
-import { recordWaiting, unrecordedClaims } from '../../run/stored-results'
+import { recordPending, unrecordedClaims } from '../../run/stored-results'
 import { GENERAL_STAGES } from '../stages'
 import { patientRow, type OxygenPatientRow } from './patient-row'
 
@@ -33,7 +33,7 @@ export function useOxygenPatients() {
   onActivated(() => {
     watchers++
     // One after the other, so that the short list does not delay the long one.
-    void renew().then(loadBasicOrders)
+    void reload().then(loadBasicOrders)
   })
   onDeactivated(() => void watchers--)
   return oxygenPatients
@@ -51,8 +51,8 @@ watch(
 let running: Promise<void> | null = null
 let next: Promise<void> | null = null
 /** Existing rows stay visible during the load. */
-const renew = () => load({ silent: oxygenPatients.rows.length > 0 })
-const tellRead = retryTogether(() => watchers && renew())
+const reload = () => load({ silent: oxygenPatients.rows.length > 0 })
+const reportRead = retryTogether(() => watchers && reload())
 
 /** Resolves when the rows are at least as new as this call. Parallel calls cause two requests at most. */
 function load({ silent = false } = {}): Promise<void> {
@@ -73,23 +73,23 @@ function load({ silent = false } = {}): Promise<void> {
 async function read(): Promise<void> {
   const user = session.number
   try {
-    if (unrecordedClaims().length) await recordWaiting()
+    if (unrecordedClaims().length) await recordPending()
     const { data } = await ask('GET /getAllOxygenPatients', {}, { silent: true })
     if (session.number !== user) return
     const accepted = acceptedStages()
-    takeOver(data.map(accepted))
+    updateRows(data.map(accepted))
     oxygenPatients.error = null
-    tellRead(true)
+    reportRead(true)
   } catch (error) {
     if (session.number !== user) return
     console.error('산소발생기 환자 목록 로드 실패:', (error as Error).message)
     oxygenPatients.error = failureReason(error, '잠시 후 다시 시도해주세요.')
-    tellRead(false)
+    reportRead(false)
   }
 }
 
 /** Keeps the row objects of unchanged claims, so that values computed from them stay cached. */
-function takeOver(claims: readonly ListedOxygenClaim[]): void {
+function updateRows(claims: readonly ListedOxygenClaim[]): void {
   const known = new Map(oxygenPatients.rows.map((row) => [row.id, row]))
   const rows = claims.map((claim) => {
     const row = known.get(claim.num)

@@ -22,7 +22,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
     if (!isTouched) form.markSaved()
   }
 
-  async function bringTo(entry: HistoryEntry, status: string): Promise<boolean> {
+  async function changeStage(entry: HistoryEntry, status: string): Promise<boolean> {
     try {
       await storeStage('oxygen', { num: entry.id, status })
       patch(entry, { status })
@@ -35,7 +35,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
   }
 
   async function setStage(entry: HistoryEntry, status: string): Promise<void> {
-    if (status !== entry.claim.status && (await bringTo(entry, status))) form.announce()
+    if (status !== entry.claim.status && (await changeStage(entry, status))) form.announce()
   }
 
   const askDay = (from: string, to: string, note = '') =>
@@ -61,7 +61,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
     entry.typeChangedOn = chosen.day
     tell.patientTypeChanged(patientType)
     const stage = alignStage(claim.status, patientType)
-    if (stage !== claim.status && claim.status !== '청구완료') await bringTo(entry, stage)
+    if (stage !== claim.status && claim.status !== '청구완료') await changeStage(entry, stage)
     form.announce()
   }
 
@@ -82,7 +82,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
       patch(entry, { patientType })
       entry.typeChangedOn = chosen.day
       const stage = alignStage(entry.claim.status, patientType)
-      if (stage !== entry.claim.status) await bringTo(entry, stage)
+      if (stage !== entry.claim.status) await changeStage(entry, stage)
     }
     if (form.selectedId === null) form.claim.patientType = patientType
     tell.patientTypeChanged(patientType)

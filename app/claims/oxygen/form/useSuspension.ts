@@ -7,7 +7,7 @@ import type { ClaimFormState } from './oxygen-form'
 import SuspensionForm, { type SuspensionFacts } from './SuspensionForm.vue'
 
 /** "입원: 2026-03-02 ~ 2026-03-20" */
-export function restOf({ category, category_start_date, category_end_date }: Suspension): string {
+export function suspensionPeriod({ category, category_start_date, category_end_date }: Suspension): string {
   const [start, end] = [dayOf(category_start_date), dayOf(category_end_date)]
   return start && `${category === '사망' ? '사망일' : '입원'}: ${start}${end && ` ~ ${end}`}`
 }
@@ -27,7 +27,7 @@ export function useSuspension(form: ClaimFormState) {
   const state = reactive({ history, isChanging: false, toggle, remove, removeAll })
 
   /** Reloads the history and notifies boards, which show suspensions too. */
-  async function follow(done?: '중지' | '재개'): Promise<void> {
+  async function reloadAndNotify(done?: '중지' | '재개'): Promise<void> {
     await history.renew()
     form.announce()
     emitPageEvent('refresh-oxygen-history')
@@ -50,7 +50,7 @@ export function useSuspension(form: ClaimFormState) {
       { patient: patient() },
       { title: '환자 중지', ok: '중지', cancel: '취소', store: (typed) => store('중지', typed) },
     )
-    if (facts) await follow('중지')
+    if (facts) await reloadAndNotify('중지')
   }
 
   async function resume() {
@@ -63,7 +63,7 @@ export function useSuspension(form: ClaimFormState) {
       cancel: '취소',
     })
     const none = { reason: '', category: null, categoryStartDate: null, categoryEndDate: null }
-    if (answer === 'ok' && (await store('재개', none))) await follow('재개')
+    if (answer === 'ok' && (await store('재개', none))) await reloadAndNotify('재개')
   }
 
   async function store(
@@ -86,27 +86,28 @@ export function useSuspension(form: ClaimFormState) {
     return true
   }
 
-  const sure = async (title: string, text: string, ok: string) =>
+  const confirmDeletion = async (title: string, text: string, ok: string) =>
     (await $dialog.confirm({ kind: 'warning', title, text, ok, cancel: '취소', danger: true })) === 'ok'
 
   async function remove(num: number) {
-    if (!(await sure('이력 삭제', '해당 이력을 삭제하시겠습니까?', '삭제'))) return
+    if (!(await confirmDeletion('이력 삭제', '해당 이력을 삭제하시겠습니까?', '삭제'))) return
     try {
       await ask('DELETE /oxygenSuspension/:num', { num })
     } catch (error) {
       return showFailure(error, '삭제 실패', '이력 삭제 중 오류가 발생했습니다.')
     }
-    await follow()
+    await reloadAndNotify()
   }
 
   async function removeAll() {
-    if (!(await sure('전체 이력 삭제', '모든 중지/재개 이력을 삭제하시겠습니까?', '전체 삭제'))) return
+    if (!(await confirmDeletion('전체 이력 삭제', '모든 중지/재개 이력을 삭제하시겠습니까?', '전체 삭제')))
+      return
     try {
       await ask('DELETE /oxygenSuspension/all/:orderId', { orderId })
     } catch (error) {
       return showFailure(error, '삭제 실패', '전체 이력 삭제 중 오류가 발생했습니다.')
     }
-    await follow()
+    await reloadAndNotify()
   }
 
   return state

@@ -22,7 +22,7 @@ type Patient = ClaimSource & { name: string }
 
 /** Identifies the board in `refresh-oxygen-patients`. */
 const CLAIM_PAGE_SOURCE = 'ClaimPage'
-const tellAll = () => emitPageEvent('refresh-oxygen-patients', { source: CLAIM_PAGE_SOURCE })
+const notifyPages = () => emitPageEvent('refresh-oxygen-patients', { source: CLAIM_PAGE_SOURCE })
 
 /** Ignores clicks until the last result has been confirmed. */
 let isCreating = false
@@ -56,7 +56,7 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
         result = await makeNextClaim(row, true)
       }
       if (result.end === 'suspended') return await $dialog.alert('warning', '청구 생성 불가', SUSPENDED)
-      if (result.end !== 'over') tellAll()
+      if (result.end !== 'over') notifyPages()
       if (result.end === 'made') {
         const text = `${row.name}님의 다음 청구 이력이 생성되었습니다.`
         return await $dialog.alert('success', '다음 청구 이력 생성 완료', text, { brief: true })
@@ -78,7 +78,7 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       notice.close()
       if (isReported(error)) return
       console.error('다음 청구 이력 생성 실패:', (error as Error).message)
-      if (isOutcomeUnknown(error)) tellAll()
+      if (isOutcomeUnknown(error)) notifyPages()
       await $dialog.alert('error', '생성 실패', failureReason(error, FAILED))
     }
   })
@@ -117,7 +117,7 @@ export const createNextClaims = (
       notice.update(title, progress(index + 1))
     }
     notice.close()
-    tellAll()
+    notifyPages()
     const lines = [
       `성공: ${counts.made}건`,
       counts.over && `회수완료 스킵: ${counts.over}건`,

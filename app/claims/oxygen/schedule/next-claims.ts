@@ -30,13 +30,13 @@ type NextClaimEnd =
   | { end: 'unclear'; order: StoredOrder; claim: OxygenClaimForm }
 
 /** Orders whose next claim may have been stored without a response. It still has to be filed. */
-const unsure = new Set<number>()
+const possiblyStored = new Set<number>()
 
 async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Promise<number> {
   try {
     return (await ask('POST /oxygenClaimData', { orderId, ...claim }, { silent: true })).data.oxygenDataId
   } catch (error) {
-    if (isOutcomeUnknown(error)) unsure.add(orderId)
+    if (isOutcomeUnknown(error)) possiblyStored.add(orderId)
     throw error
   }
 }
@@ -63,9 +63,9 @@ export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<N
   if (!claim) return { end: 'over', collectedOn }
 
   const same = findSameCycle(claim, history, source.id)
-  if (same && !unsure.has(orderId)) return { end: 'exists', claim: same.claim }
+  if (same && !possiblyStored.has(orderId)) return { end: 'exists', claim: same.claim }
   const id = same?.id ?? (await create(orderId, { ...sentClaim(claim), ...source.certificate }))
-  unsure.delete(orderId)
+  possiblyStored.delete(orderId)
   const first = await yieldToEarlier(orderId, id, (others) => findSameCycle(claim, others, source.id))
   if (first) return { end: 'exists', claim: first.claim }
   await fileClaim(id, claim)

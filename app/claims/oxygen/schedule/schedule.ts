@@ -11,15 +11,15 @@ import { createNextClaimForPatient, createNextClaims } from './create-next'
  */
 export const upcomingClaims = shallowRef<readonly ClaimEvent[]>([])
 let isDue = false
-function follow() {
+function update() {
   isDue = false
   upcomingClaims.value = claimEvents(oxygenPatients.rows, today.value)
 }
 watch(
   [() => oxygenPatients.rows, today],
   ([rows]) => {
-    if (!rows.length) return follow()
-    if (!isDue) void afterPaint().then(follow)
+    if (!rows.length) return update()
+    if (!isDue) void afterPaint().then(update)
     isDue = true
   },
   { immediate: true },

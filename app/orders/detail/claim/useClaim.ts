@@ -11,7 +11,7 @@ import {
   findMissingClaimFields,
   flowOf,
   nextStage,
-  recordWaiting,
+  recordPending,
   sentStateOf,
   statusChange,
   storedStage,
@@ -132,7 +132,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     void claimLog.load(kind)
     try {
       // What the insurer has accepted counts, also where our server could not hear it yet.
-      if (unrecordedClaims().length) await recordWaiting()
+      if (unrecordedClaims().length) await recordPending()
       Object.assign(state, await newest(readFacts(kind, order.id)))
       state.phase = 'ready'
     } catch (error) {

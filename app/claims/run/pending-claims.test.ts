@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $toast, globalMessageSystem, session } from '@/core'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
-import { useBegunClaims } from './begun-claims'
+import { usePendingClaims } from './pending-claims'
 import { claimFailures, claimLog } from './claim-log'
 import { claimRun } from './claim-run'
 
@@ -57,7 +57,7 @@ test.each([
     getSentClaims: async () => (sent ? [sent] : []),
   } as never
 
-  const app = createApp({ setup: () => (useBegunClaims(), () => h('div')) })
+  const app = createApp({ setup: () => (usePendingClaims(), () => h('div')) })
   app.mount(document.createElement('div'))
   await vi.advanceTimersByTimeAsync(100)
   expect(claimRun.running?.id).toBe(running ? 'run-1' : undefined)
@@ -68,7 +68,7 @@ test.each([
   for (const [kind, toast] of toasts) expect(toast).toHaveBeenCalledTimes(kind === told ? 1 : 0)
   // The notification stays for users who were away.
   expect(filed.mock.calls.map(([{ type }]) => type)).toEqual(told ? [told] : [])
-  expect([claimRun.running, claimRun.begun()]).toEqual([null, []])
+  expect([claimRun.running, claimRun.pending()]).toEqual([null, []])
   expect(runningThen).toBe(running ? 'run-1' : undefined)
   // The log entry stays only if the insurer may have the claim.
   await claimLog.load('oxygen')
@@ -81,7 +81,7 @@ test('unsent claims of an interrupted run are reported to the next user, not on 
   localStorage.setItem('runLeft_claims_', '3')
   for (const signedIn of [false, true]) {
     session.signedIn = signedIn
-    const app = createApp({ setup: () => (useBegunClaims(), () => h('div')) })
+    const app = createApp({ setup: () => (usePendingClaims(), () => h('div')) })
     app.mount(document.createElement('div'))
     expect(told).toHaveBeenCalledTimes(signedIn ? 1 : 0)
     app.unmount()

@@ -1,12 +1,12 @@
 import { onBeforeUnmount, onMounted, watch } from 'vue'
 import { UNKNOWN_END, type ClaimResult, type FinishedCrawl } from '@bridge/index'
 import { $notify, companyKey, desktop, emitPageEvent, session } from '@/core'
-import { tellCutOff } from '../batch/cut-off'
-import { tellLostReclaims } from '../history/reclaims-under-way'
+import { reportInterruptedRuns } from '../batch/interrupted-runs'
+import { reportLostReclaims } from '../history/reclaims-under-way'
 import { LOOK_FIRST } from './claim-log'
-import { claimRun, shareEnd, type RunningClaim } from './claim-run'
+import { claimRun, shareOutcome, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
-import { recordAccepted, recordWaiting } from './stored-results'
+import { recordAccepted, recordPending } from './stored-results'
 
 /** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
@@ -14,13 +14,13 @@ const LATE_MS = 3000
 /** The user may be away. */
 const UNTIL_READ = { stays: true }
 
-const whoseStep = ({ patient, orderId, step }: RunningClaim) =>
+const describeStep = ({ patient, orderId, step }: RunningClaim) =>
   `${patient || `주문 ${orderId} 고객`}님의 ${step}`
 
-async function settle(claim: RunningClaim, result: ClaimResult) {
+async function recordResult(claim: RunningClaim, result: ClaimResult) {
   const { kind, step, orderId, claimDataId, stage } = claim
-  const whose = whoseStep(claim)
-  await shareEnd(claim, result)
+  const whose = describeStep(claim)
+  await shareOutcome(claim, result)
   if (result.outcome === 'done') {
     await recordAccepted({ orderId, claimDataId, claimType: kind, step, stage })
     emitPageEvent('refresh-oxygen-patients', {})
@@ -34,26 +34,26 @@ async function settle(claim: RunningClaim, result: ClaimResult) {
  * Claims continue during a page reload and end with the program. This records the results of claims that an earlier page
  * started, once a user of their company is signed in.
  */
-export function useBegunClaims(): void {
+export function usePendingClaims(): void {
   const host = desktop()
   /** The host may report a result twice. */
   const ended = new Set<string>()
   const mine = () =>
-    claimRun.begun().filter(({ id, companyKey: company }) => company === companyKey() && !ended.has(id))
+    claimRun.pending().filter(({ id, companyKey: company }) => company === companyKey() && !ended.has(id))
 
   /** The next claim can start only after this result is recorded. */
-  async function end(claim: RunningClaim, result: ClaimResult) {
+  async function finish(claim: RunningClaim, result: ClaimResult) {
     ended.add(claim.id)
-    await settle(claim, result).finally(() => claimRun.forget(claim.id))
+    await recordResult(claim, result).finally(() => claimRun.removePending(claim.id))
   }
 
   async function onFinished({ claimId, owned, result }: FinishedCrawl) {
     const claim = mine().find(({ id }) => id === claimId)
-    if (!owned && claim) await end(claim, result as ClaimResult)
+    if (!owned && claim) await finish(claim, result as ClaimResult)
   }
 
   /** Reports claims that were interrupted by the end of the program or by a sign-out. */
-  async function settleRest() {
+  async function reportInterrupted() {
     if (!host || !mine().length) return
     const [running, sent] = await Promise.all([host.getRunningCrawls(), host.getSentClaims(companyKey())])
     const lost = mine().filter(({ id }) => !running.some(({ claimId }) => claimId === id))
@@ -64,13 +64,13 @@ export function useBegunClaims(): void {
           sentType === type && claimDataId === String(claim.claimDataId) && sentAt >= claim.begunAt,
       )
       if (!found) {
-        const text = `${whoseStep(claim)}이 끝나기 전에 프로그램이나 사용자가 바뀌어 공단에 접수되지 않았습니다.`
+        const text = `${describeStep(claim)}이 끝나기 전에 프로그램이나 사용자가 바뀌어 공단에 접수되지 않았습니다.`
         $notify('info', `${claim.step} 중단`, text, UNTIL_READ)
-        void shareEnd(claim, { outcome: 'not-sent' })
-        claimRun.forget(claim.id)
+        void shareOutcome(claim, { outcome: 'not-sent' })
+        claimRun.removePending(claim.id)
         continue
       }
-      await end(
+      await finish(
         claim,
         found.confirmed
           ? { success: true, outcome: 'done' }
@@ -82,7 +82,7 @@ export function useBegunClaims(): void {
   // Nothing else reports a claim whose user has signed out.
   watch(
     () => claimRun.running,
-    (now) => now || void settleRest(),
+    (now) => now || void reportInterrupted(),
   )
 
   let stopListening: (() => void) | undefined
@@ -90,14 +90,14 @@ export function useBegunClaims(): void {
   onMounted(async () => {
     // A notification on the login page would be lost.
     if (!session.signedIn) return
-    void recordWaiting()
-    tellCutOff()
-    void tellLostReclaims()
+    void recordPending()
+    reportInterruptedRuns()
+    void reportLostReclaims()
     if (!host || !mine().length) return
     stopListening = host.onCrawlingFinished((finished) => void onFinished(finished))
     const running = await host.getRunningCrawls()
     claimRun.running ??= mine().find(({ id }) => running.some(({ claimId }) => claimId === id)) ?? null
-    timer = window.setTimeout(() => void settleRest(), LATE_MS)
+    timer = window.setTimeout(() => void reportInterrupted(), LATE_MS)
   })
   onBeforeUnmount(() => {
     stopListening?.()

@@ -1,10 +1,10 @@
 import { defineComponent } from 'vue'
-import { useBegunClaims } from './begun-claims'
+import { usePendingClaims } from './pending-claims'
 
 /** Renders nothing. Mounted for every signed-in user to process claims that an earlier page started. */
 export default defineComponent({
   setup() {
-    useBegunClaims()
+    usePendingClaims()
     return () => null
   },
 })

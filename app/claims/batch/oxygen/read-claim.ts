@@ -10,7 +10,7 @@ import { certificateOf, type Certificate } from './check'
 import { isAutomationTarget, isClaimedOnPaper } from './targets'
 
 /** Reads the claim again: it may have changed in the hours between the choice and its turn. */
-export async function claimNow(
+export async function readClaim(
   listed: OxygenPatientRow,
   step: ClaimRunStep,
   company: Certificate,
