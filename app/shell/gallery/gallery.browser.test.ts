@@ -216,6 +216,8 @@ test('buttons and rows of a group are one tab stop, and arrow keys move between 
     ['ArrowDown', 'y'],
     ['ArrowRight', 'y1'],
     ['ArrowUp', 'x1'],
+    ['ArrowUp', 'c'],
+    ['ArrowDown', 'x1'],
     ['ArrowRight', 'x2'],
     ['Tab', 'after'],
     ['Shift+Tab', 'x2'],

@@ -23,7 +23,8 @@ const ITEM = ':is(button, a, tr, [role=button], [type=checkbox]):not([data-typed
 
 /**
  * Buttons, links, checkboxes and table rows inside `data-arrows` share one tab stop, and arrow keys move between them.
- * Fields and editable cells keep their own tab stops.
+ * Up and Down also lead from any button to the previous or next group. Fields and editable cells keep their own tab
+ * stops.
  */
 const groupOf = (element: Element) => (element.matches(ITEM) ? element.closest('[data-arrows]') : null)
 
@@ -45,9 +46,13 @@ function tabStopsIn(container: Element): HTMLElement[][] {
 
 const CHOSEN = '[aria-selected=true], [aria-current]:not([aria-current=false]), [aria-pressed=true]'
 
-function enter(stop: HTMLElement[]) {
+function entryOf(stop: HTMLElement[]) {
   const last = lastFocused.get(groupOf(stop[0]) ?? stop[0])
-  const element = last && stop.includes(last) ? last : (stop.find((one) => one.matches(CHOSEN)) ?? stop[0])
+  return last && stop.includes(last) ? last : (stop.find((one) => one.matches(CHOSEN)) ?? stop[0])
+}
+
+function enter(stop: HTMLElement[]) {
+  const element = entryOf(stop)
   element.focus()
   if (element instanceof HTMLInputElement) element.select()
 }
@@ -108,19 +113,25 @@ function closestInLine(from: HTMLElement, items: readonly HTMLElement[], step: n
   return ahead.filter(({ far }) => far <= line).sort((a, b) => a.aside - b.aside)[0]?.item
 }
 
+/** Where the previous (`step` -1) or next (1) group is entered. */
+function neighbourGroup(from: HTMLElement, step: number) {
+  const stops = tabStopsIn(frameOf(from))
+  const at = stops.findIndex((stop) => stop.includes(from))
+  const ahead = step < 0 ? stops.slice(0, at).reverse() : stops.slice(at + 1)
+  const stop = ahead.find(([first]) => ![null, groupOf(from)].includes(groupOf(first)))
+  return stop && entryOf(stop)
+}
+
 function onArrow(event: KeyboardEvent) {
   const from = event.target as HTMLElement
+  if (!from.matches(ITEM)) return
   const group = groupOf(from)
-  if (!group) return
-  const items = focusableIn(group).filter((item) => groupOf(item) === group)
+  const items = group ? focusableIn(group).filter((item) => groupOf(item) === group) : []
   const step = event.key === 'ArrowRight' || event.key === 'ArrowDown' ? 1 : -1
   let next: HTMLElement | undefined
   if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
-    next = closestInLine(
-      from,
-      items.filter((item) => item.matches('tr') === from.matches('tr')),
-      step,
-    )
+    const alike = items.filter((item) => item.matches('tr') === from.matches('tr'))
+    next = closestInLine(from, alike, step) ?? neighbourGroup(from, step)
   } else {
     const line = items.filter((item) => item.closest('tr') === from.closest('tr'))
     next = line.at((line.indexOf(from) + step) % line.length)
