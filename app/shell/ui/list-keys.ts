@@ -1,14 +1,12 @@
 import { nextTick } from 'vue'
 import { frameOf } from './tab-stops'
 
-/** The closest match around an element, within its frame. */
-function nearest(element: Element, wanted: string): HTMLElement | null {
+/** The closest match around an element, within its frame and not beyond the closest match of `bound`. */
+function nearest(element: Element, wanted: string, bound = wanted): HTMLElement | null {
   const frame = frameOf(element)
-  for (let around = element.parentElement; around; around = around.parentElement) {
-    const found = around.querySelector<HTMLElement>(wanted)
-    if (found || around === frame) return found
-  }
-  return null
+  let around = element.parentElement
+  while (around && around !== frame && !around.querySelector(bound)) around = around.parentElement
+  return around && around.querySelector<HTMLElement>(wanted)
 }
 
 /** The search box whose list is loading. Enter pressed meanwhile applies to the first result. */
@@ -23,7 +21,8 @@ export async function enterList(event: KeyboardEvent) {
   if (waiting?.search === search) return
   const mine = (waiting = { search, isPressed: false })
   await nextTick()
-  const table = nearest(search, `table:has(${FIRST}), table[aria-busy=true]`)
+  // An empty list keeps the focus in its search box, even if there is another list beside it.
+  const table = nearest(search, `table:has(${FIRST}), table[aria-busy=true]`, 'table')
   while (table?.isConnected && table.ariaBusy === 'true') await new Promise(requestAnimationFrame)
   if (waiting === mine) waiting = null
   if (!table || event.defaultPrevented || document.activeElement !== search) return

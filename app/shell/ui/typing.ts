@@ -1,6 +1,8 @@
+import { endsScan } from '@/core'
+
 /**
- * Enter and Down move to the same column of the next row, Up to the previous one. An open list or calendar keeps its
- * keys.
+ * Enter and Down move to the same column of the next row, Up to the previous one. After the last row of a dialog Enter
+ * moves to the main button. An open list or calendar keeps its keys.
  */
 export function moveInColumn(event: KeyboardEvent) {
   const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key]
@@ -18,7 +20,10 @@ export function moveInColumn(event: KeyboardEvent) {
   const fields = column.flatMap(
     (one) => one.querySelector<HTMLElement>(':is(input, button, select, textarea):not(:disabled)') ?? [],
   )
-  const next = fields[fields.findIndex((one) => cell.contains(one)) + step]
+  let next = fields[fields.findIndex((one) => cell.contains(one)) + step]
+  // The next scan would press the button.
+  if (event.key === 'Enter' && !endsScan(event))
+    next ??= field.closest('[data-layer]')?.querySelector('button.primary:enabled') as HTMLElement
   next?.focus()
   if (next instanceof HTMLInputElement) next.select()
 }
