@@ -37,7 +37,7 @@ export interface BatchPatient {
   reason?: string
 }
 
-/** Rest for the insurer's portal between two claims. A run may add one second per patient to the portal's response times. */
+/** Rest for the insurer's portal between two claims. A run may add at most one second per claim to the portal's own time. */
 const PAUSE_MS = 300
 const DRAWN_MS = 30
 const UNRECORDED =

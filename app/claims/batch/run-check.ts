@@ -1,6 +1,6 @@
 import type { ClaimRunStep } from '../run/claim-task'
 
-/** A finding before a run. The user can send claims despite errors. */
+/** A finding of the check before a run. The user can send claims despite errors. */
 export interface AutomationIssue {
   level: 'error' | 'warning'
   /** The checked field, such as "환자명". */

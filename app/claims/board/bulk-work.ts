@@ -40,3 +40,17 @@ export function reportCounts(
   const html = dialogParagraph(lines.join('<br>'))
   return $dialog.alert(failed ? 'warning' : 'success', title, undefined, { html })
 }
+
+/** Returns a function that runs `work`, unless its last call is still running. It ignores double clicks. */
+export function oneAtATime(): (work: () => Promise<void>) => Promise<void> {
+  let isRunning = false
+  return async (work) => {
+    if (isRunning) return
+    isRunning = true
+    try {
+      await work()
+    } finally {
+      isRunning = false
+    }
+  }
+}

@@ -1,6 +1,7 @@
 import { UNKNOWN_END, type ClaimOutcome, type CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
 import { $notify, companyKey, desktop, secretStorage, useUnsaved } from '@/core'
+import { storedList } from '../run/stored-list'
 import type { HistoryRow } from './history-row'
 
 /** A re-claim in progress. */
@@ -24,18 +25,10 @@ const REMEMBERED_MS = 60 * 24 * 3_600_000
 /** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
 
-function readStored<Entry>(name: string, storage: Pick<Storage, 'getItem'> = localStorage): Entry[] {
-  try {
-    const entries: unknown = JSON.parse(storage.getItem(name) ?? '[]')
-    return Array.isArray(entries) ? entries : []
-  } catch {
-    return []
-  }
-}
-const pending = reactive(readStored<PendingReclaim>('reclaimsBegun', secretStorage))
+const pending = reactive(storedList<PendingReclaim>('reclaimsBegun', secretStorage))
 /** The list still shows the old status; this prevents sending a claim twice. */
 const sent = reactive(
-  readStored<SentReclaim>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS),
+  storedList<SentReclaim>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS),
 )
 function save() {
   secretStorage.setItem('reclaimsBegun', JSON.stringify(pending))
@@ -97,7 +90,7 @@ export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimO
   return outcome
 }
 
-/** Reports re-claims that were interrupted by the end of the program as of unknown outcome. */
+/** Reports re-claims interrupted by the end of the program. Their outcome is unknown. */
 export async function reportLostReclaims(): Promise<void> {
   const mine = pending.filter(({ company }) => company === String(companyKey()))
   if (!mine.length) return

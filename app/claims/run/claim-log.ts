@@ -45,8 +45,8 @@ const startRead = { oxygen: abortPrevious(), diabetes: abortPrevious(), assistan
 const kindParam = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind })
 
 /**
- * The server's failure list, shared by all computers of a company. It also lists claims that the insurer has or may have
- * although their stage says "not sent".
+ * The server's failure list, shared by all computers of a company. It also lists claims that the insurer has or may have,
+ * while their stage does not show it.
  */
 export const claimLog = reactive({
   /** Newest first. */
@@ -216,7 +216,7 @@ async function storeOutcome(claim: ClaimRef, end: 'accepted' | 'unknown', why = 
 
 interface Details {
   run?: string
-  /** Duration. */
+  /** Duration of the attempt. */
   ms?: number
   statusCode?: number
 }

@@ -15,7 +15,7 @@ interface Earlier {
   state: SentState
 }
 
-/** The earlier attempt, by any computer of the company, to send a claim whose stage still says "not sent". */
+/** The earlier attempt, by any computer of the company, to send a claim whose stage does not show it. */
 export function sentStateOf(claim: ClaimRef): Earlier | undefined {
   const [entry] = claimLog.sent(claim)
   if (entry) return { sentAt: timeOfServer(entry.created_at), state: entry.state as SentState }

@@ -2,6 +2,7 @@ import { ask, companyKey, emitPageEvent, type HttpError } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimLog } from './claim-log'
 import type { ClaimRunStep } from './claim-task'
+import { storedList } from './stored-list'
 
 /** An accepted claim. Our server must record it, or the claim would be sent again. */
 interface AcceptedClaim {
@@ -14,23 +15,17 @@ interface AcceptedClaim {
 }
 
 const PAUSE_MS = 1500
-const key = (company: string | number) => `acceptedClaims_${company}`
+const unrecordedKey = (company: string | number) => `acceptedClaims_${company}`
 const isSame = (one: AcceptedClaim, other: AcceptedClaim) =>
   one.claimDataId === other.claimDataId && one.claimType === other.claimType && one.step === other.step
 
 /** Accepted claims that our server has not recorded yet. They survive a restart. */
-export function unrecordedClaims(company: string | number = companyKey()): AcceptedClaim[] {
-  try {
-    const kept: unknown = JSON.parse(localStorage.getItem(key(company)) ?? '[]')
-    return Array.isArray(kept) ? kept : []
-  } catch {
-    return []
-  }
-}
-const keep = (claims: AcceptedClaim[], company: string | number = companyKey()) =>
+export const unrecordedClaims = (company: string | number = companyKey()): AcceptedClaim[] =>
+  storedList(unrecordedKey(company))
+const saveUnrecorded = (claims: AcceptedClaim[], company: string | number = companyKey()) =>
   claims.length
-    ? localStorage.setItem(key(company), JSON.stringify(claims))
-    : localStorage.removeItem(key(company))
+    ? localStorage.setItem(unrecordedKey(company), JSON.stringify(claims))
+    : localStorage.removeItem(unrecordedKey(company))
 
 const QUIET = { silent: true, silentUnauthorized: true }
 
@@ -49,21 +44,14 @@ async function sendToServer({ stage, ...claim }: AcceptedClaim): Promise<void> {
   await claimLog.storeOutcome({ ...sent, name: now.name ?? '' }, 'accepted')
 }
 
-const sentKey = (company: string | number) => `sentClaims_${company}`
-type SentForGood = Pick<AcceptedClaim, 'claimType' | 'claimDataId'>
-function sentForGood(company: string | number): SentForGood[] {
-  try {
-    const kept: unknown = JSON.parse(localStorage.getItem(sentKey(company)) ?? '[]')
-    return Array.isArray(kept) ? kept : []
-  } catch {
-    return []
-  }
-}
+const acceptedKey = (company: string | number) => `sentClaims_${company}`
+const acceptedClaims = (company: string | number): Pick<AcceptedClaim, 'claimType' | 'claimDataId'>[] =>
+  storedList(acceptedKey(company))
 
-/** Accepted claims whose stage still says "not sent". */
+/** Accepted claims whose stage does not show it. */
 export const acceptedClaimIds = (claimType: ClaimKind): Set<number> =>
   new Set([
-    ...sentForGood(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])),
+    ...acceptedClaims(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])),
     ...claimLog.recordsOf(claimType, 'accepted'),
   ])
 
@@ -75,7 +63,7 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
     // The claim has been deleted.
     if ((error as HttpError).response?.status !== 404) return false
   }
-  keep(unrecordedClaims().filter((other) => !isSame(other, claim)))
+  saveUnrecorded(unrecordedClaims().filter((other) => !isSame(other, claim)))
   if (claim.step === '청구등록' && !claim.stage)
     emitPageEvent('claim-display-status-completed', { orderIds: [claim.orderId] })
   return true
@@ -86,11 +74,11 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
  * company has signed in meanwhile.
  */
 export async function recordAccepted(claim: AcceptedClaim, company = companyKey()): Promise<boolean> {
-  keep([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)
+  saveUnrecorded([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)
   if (claim.stage) {
     const { claimType, claimDataId } = claim
-    const others = sentForGood(company).filter((one) => one.claimDataId !== claimDataId)
-    localStorage.setItem(sentKey(company), JSON.stringify([...others, { claimType, claimDataId }]))
+    const others = acceptedClaims(company).filter((one) => one.claimDataId !== claimDataId)
+    localStorage.setItem(acceptedKey(company), JSON.stringify([...others, { claimType, claimDataId }]))
   }
   if (company !== companyKey()) return false
   if (await store(claim)) return true

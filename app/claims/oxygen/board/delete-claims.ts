@@ -9,7 +9,7 @@ import {
   RefusedPayload,
   showFailure,
 } from '@/core'
-import { eachWithProgress, reportCounts } from '../../board/bulk-work'
+import { eachWithProgress, oneAtATime, reportCounts } from '../../board/bulk-work'
 import { assertNotInProgress } from '../../run/under-way'
 import {
   issuedDocumentsOf,
@@ -49,17 +49,7 @@ async function remove({ id, orderId }: Latest, force?: true): Promise<IssuedDocu
 const askToDelete = (title: string, html: string) =>
   $dialog.confirm({ kind: 'warning', title, html, ok: '삭제', cancel: '취소', danger: true })
 
-let isDeleting = false
-/** Ignores a double click. */
-async function once(work: () => Promise<void>): Promise<void> {
-  if (isDeleting) return
-  isDeleting = true
-  try {
-    await work()
-  } finally {
-    isDeleting = false
-  }
-}
+const once = oneAtATime()
 
 /** Deletes the newest claim of a patient. */
 export const deleteClaimRecord = (row: Patient): Promise<void> =>

@@ -4,7 +4,7 @@ import { memoize } from '@/core/memoize'
 import { countOf, sidesOf } from '../sides'
 import type { OxygenPatientRow } from './patient-row'
 
-/** Picks one of a patient's many claims. */
+/** Functions that pick one of a patient's many claims. */
 
 /** The later end of the periods of a claim's devices; "" if there is none. */
 export const getClaimRelevantEndDate = memoize((row: OxygenPatientRow): string => {

@@ -11,6 +11,7 @@ import {
   openScreen,
   todayInKorea,
 } from '@/core'
+import { oneAtATime } from '../../board/bulk-work'
 import { askClaimPatient } from '../../patient'
 import type { OxygenPatientRow } from '../board/patient-row'
 import { candidatesOf, type MonthChoice } from '../board/picking'
@@ -24,17 +25,7 @@ type Patient = ClaimSource & { name: string }
 const CLAIM_PAGE_SOURCE = 'ClaimPage'
 const notifyPages = () => emitPageEvent('refresh-oxygen-patients', { source: CLAIM_PAGE_SOURCE })
 
-/** Ignores clicks until the last result has been confirmed. */
-let isCreating = false
-async function once(work: () => Promise<void>): Promise<void> {
-  if (isCreating) return
-  isCreating = true
-  try {
-    await work()
-  } finally {
-    isCreating = false
-  }
-}
+const once = oneAtATime()
 
 const GONE = '청구 이력을 찾을 수 없습니다.'
 const FAILED = '다음 청구 이력 생성에 실패했습니다.'
