@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { ask } from '@/core'
 
-/** By the three digits that banks know each other by. */
+/** Bank names by three-digit code. */
 type BankCodes = Readonly<Record<string, string>>
 
 export const CMS_FALLBACK_BANK_CODES: BankCodes = {
@@ -42,11 +42,11 @@ async function readBankCodes(): Promise<BankCodes> {
   return CMS_FALLBACK_BANK_CODES
 }
 
-/** The banks from which can be drawn; `ready` as soon as they are known. */
+/** Banks that allow withdrawals. `ready` resolves when they are loaded. */
 export function useBankCodes() {
   const codes = shallowRef<BankCodes>(known ?? {})
   const ready = readBankCodes().then((found) => (codes.value = found))
-  /** For a `SelectField`. A bank that is not in the list stays what it is. */
+  /** Options for a `SelectField`. A chosen bank that is not in the list stays selectable. */
   const options = (chosen: string) => {
     const banks = Object.entries(codes.value).map(([value, name]) => ({ value, label: `${name} (${value})` }))
     return chosen && !(chosen in codes.value) ? [...banks, { value: chosen, label: chosen }] : banks

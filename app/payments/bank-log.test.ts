@@ -18,7 +18,7 @@ test.each([
 test('a movement that arrives while pages are read leaves none out and none twice', async () => {
   const at = (second: number) => ({ TransDT: `20260105${String(second).padStart(6, '0')}`, Deposit: '1000' })
   const row = (second: number) => ({ ...at(second), TransRefKey: `${second}` })
-  // Two equal movements without a key are two.
+  // Two equal transactions without a key are different ones.
   const keyless = [at(200), at(200)]
   const log = [...keyless, ...Array.from({ length: 198 }, (_, index) => row(199 - index))]
   fakeServer({

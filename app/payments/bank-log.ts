@@ -4,13 +4,13 @@ import { dayOf, monthStart } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import { fetchAllPages } from '@/core/http/limiter'
 
-/** The company at the service that collects the logs of its accounts. */
+/** The company's account at the service that collects bank logs. */
 export interface BankService {
   id: string
   accounts: readonly BankAccount[]
 }
 
-/** Null when the company is unknown there. */
+/** Null if the company is not registered. */
 export async function readBankService(options: AskOptions = {}): Promise<BankService | null> {
   const listed = ask('GET /barobill/getBarobillAccounts', {}, options)
   listed.catch(() => {})
@@ -32,9 +32,8 @@ const newestFirst = (rows: readonly BankLogRow[]) =>
   rows.toSorted(({ TransDT: one = '' }, { TransDT: other = '' }) => (one < other ? 1 : one > other ? -1 : 0))
 
 /**
- * Everything that has moved on these accounts from one day to another, the newest first. `show` gets the newest page of each
- * while the others are on their way. Without a start it is all that the service collects of an account, or the month where it
- * does not say since when.
+ * Reads the transactions of the accounts, newest first. `show` receives the first page of each account while the others load.
+ * Without `start`, the log begins on the first day that the service knows, else on the first of the month.
  */
 export async function readBankLog(
   { id, accounts }: BankService,
@@ -65,21 +64,21 @@ export async function readBankLog(
         }
         return { rows, totalPages: maxPageNum }
       }
-      // Equal movements without the bank's key may be different ones.
+      // Equal transactions without the bank's key may be different ones.
       return fetchAllPages(read, ({ TransRefKey }) => TransRefKey)
     }),
   )
   return newestFirst(logs.flat())
 }
 
-/** Money that has come in on one of the company's accounts. */
+/** Money received on an account of the company. */
 export interface Deposit {
-  /** The bank's key of the movement; may be missing. */
+  /** The bank's key of the transaction; may be empty. */
   key: string
   /** "YYYY-MM-DD HH:mm" */
   time: string
   amount: number
-  /** What the sender wrote. */
+  /** Text from the sender. */
   remark: string
   account: string
 }
@@ -94,7 +93,7 @@ function depositOf(row: BankLogRow): Deposit[] {
   return [{ key, time, amount, remark, account }]
 }
 
-/** What came in on all accounts since a day, the newest first. */
+/** Deposits on all accounts since a day, newest first. */
 export async function readDeposits(
   service: BankService,
   since: string,

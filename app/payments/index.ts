@@ -1,4 +1,4 @@
-/** What other areas use of the payments. Its screens are opened by name (`app/screens.ts`). */
+/** Exports for other areas. Screens are opened by name (`app/screens.ts`). */
 export * from './bank-log'
 export {
   accountMemo,

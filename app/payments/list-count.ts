@@ -1,6 +1,6 @@
 import type { List } from '@/shell/ui'
 
-/** "3건 / 전체 80건" where a search or a choice may hide some of them, else "80건"; nothing while nobody knows. */
+/** "80건", or "3건 / 전체 80건" with a search or filter; undefined until loaded. */
 export function countText(
   { count, all }: Pick<List, 'count' | 'all'>,
   isChosen: unknown,

@@ -4,8 +4,8 @@ type NameOf<Fields> = keyof Fields & string
 const plain = (name: unknown) => String(name ?? '').replace(/\s/g, '')
 
 /**
- * An account number or a signature belongs to the person under whose name it was entered. When another name takes its
- * place the user says whether it is the same person; somebody else begins with empty fields.
+ * An account number or a signature belongs to the person under whose name it was entered. After a change of name, the
+ * user says whether it is still the same person. Another person begins with empty fields.
  *
  *     const owners = useOwners(fields, { holder_name: ['account_no', 'sign_holder_img'] })
  *     <input v-model="fields.holder_name" @change="owners.left('holder_name')" />
@@ -18,15 +18,15 @@ export function useOwners<Fields extends object>(
   const names = new Map<NameOf<Fields>, unknown>()
   let isAsking = false
   return {
-    /** Until it is answered nothing can go out. */
+    /** A question is open: nothing may be sent. */
     get isAsking() {
       return isAsking
     },
-    /** The names stand for whom they stand now: the record has been read, or filled. */
+    /** Call it after a record was loaded or filled in: its names are not changes by the user. */
     settle() {
       for (const name of Object.keys(owned) as NameOf<Fields>[]) names.set(name, fields[name])
     },
-    /** The name's field was left. Answers true where it is somebody else's now, and what belonged to the first is gone. */
+    /** Call it after the user has changed a name. Returns true if it is another person, whose fields are now empty. */
     async left(name: NameOf<Fields>): Promise<boolean> {
       const [before, now] = [names.get(name), fields[name]]
       if (!plain(now) || plain(now) === plain(before)) return false

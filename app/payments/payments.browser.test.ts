@@ -29,7 +29,7 @@ const { page, server, open, dialog, button, notice } = await startPage({
   },
 })
 
-/** How often the bank is to draw from each member. */
+/** Number of withdrawals ordered from the bank for each member. */
 const drawn = () => {
   const journal = server.as().records.list('journal', { kind: 'bank' })
   return MEMBERS.map((_, index) => {
@@ -63,7 +63,7 @@ test('many entries are stored together, and the words of the server stand at the
   await form.getByText('2번째 줄: 마감된 달입니다.').waitFor()
   expect(await lines.count()).toBe(2)
 
-  // Nobody says what became of them: other lines would be new ones.
+  // The outcome is unknown: changed lines would be stored as new entries.
   await page.route('**/registerDeposits', (route) => route.fulfill({ status: 504 }), { times: 1 })
   await button('2건 등록').click()
   await page.getByText('이미 처리되었을 수 있으니').waitFor()
@@ -138,7 +138,7 @@ test('a run goes on without its window, and another draft leaves out whom it dra
   const window = dialog('CMS 출금 관리')
   server.next('POST /thebill/registerWithdrawal', { late: 1500 })
   server.next('POST /thebill/registerWithdrawal', { lost: true })
-  // On the last days of a month the bank takes orders for the next one only.
+  // At the end of a month, the bank accepts orders for the next one only.
   const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
   const draftMonth = body.data.withdraw.dates[0].date.replace(/^(....)(..).*/, '$1-$2')
   await open('cms-withdrawal', { draftMonth })
@@ -160,7 +160,7 @@ test('a run goes on without its window, and another draft leaves out whom it dra
   await window.getByText('이번 달에 이미 등록된 3명은 목록에서 뺐습니다.').waitFor()
   expect(drawn()).toEqual([1, 1, 1, 0])
 
-  // A withdrawal that could not be taken back is not called so.
+  // A withdrawal that could not be cancelled stays in the list.
   const mine = window.getByRole('row', { name: /W2/ }).filter({ hasText: '대기' })
   await page.route('**/thebill/deleteWithdrawal?*', (route) =>
     route.fulfill({ json: { success: false, message: '마감되었습니다.' } }),
@@ -172,7 +172,7 @@ test('a run goes on without its window, and another draft leaves out whom it dra
   await mine.waitFor()
   await page.keyboard.press('Escape')
 
-  // It has been drawn, and its record is deleted: the month's draft still knows.
+  // The draft still leaves out a member whose completed withdrawal was deleted from the list.
   const { records } = server.as()
   const [{ id }] = records.list('cms_withdrawals', { member_id: 'W2', status: 0 })
   records.change('cms_withdrawals', id, { status: 1 })

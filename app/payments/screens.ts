@@ -11,10 +11,10 @@ export interface AccountSentForOrder {
   row: Promise<VirtualAccountRecord | undefined>
 }
 
-/** The screens of this area, what they are given and what they answer. */
+/** The screens of this area, with their props and results. */
 declare module '@/core/dialogs/screens' {
   interface Screens {
-    /** Opens an account for what an order costs and sends its number to the customer. */
+    /** Opens a virtual account for the amount of an order and sends its number to the customer. */
     'virtual-account': (props: {
       orderId: number
       customer: AccountHolder
@@ -23,11 +23,11 @@ declare module '@/core/dialogs/screens' {
       isOxygenTherapy: boolean
       onVirtualAccountSent?: (sent: AccountSentForOrder) => void
     }) => void
-    /** Registers who pays by automatic transfer, or shows a member. */
+    /** Registers a member for automatic transfer, or shows one. */
     'cms-member': (props?: { member?: CmsMember }) => void
-    /** With a member in its form, or with the draft of a month ("YYYY-MM"). */
+    /** Opens with a member selected, or with the draft of a month ("YYYY-MM"). */
     'cms-withdrawal': (props?: { preselectedMember?: CmsMember | null; draftMonth?: string }) => void
-    /** The application for the automatic transfer, as a file of at most 300 KB and as a record. */
+    /** The application for automatic transfer: a PDF of at most 300 KB, and its fields. */
     'cms-agreement': (props: { memberId: string; stored?: Partial<CmsAgreementForm> | null }) => {
       pdf: File
       form: CmsAgreementForm
@@ -36,11 +36,11 @@ declare module '@/core/dialogs/screens' {
 }
 declare module '@/core/page/page-events' {
   interface PageEvents {
-    /** An account was sent elsewhere: their page looks again. */
+    /** Virtual accounts were sent or deleted: lists reload. */
     'refresh-virtual-accounts': void
-    /** The server holds something new of those who pay by automatic transfer. */
+    /** Members have changed on the server. */
     'refresh-cms-members': void
-    /** Something was ordered from the bank, taken back or deleted. */
+    /** Withdrawals were ordered, cancelled or deleted. */
     'refresh-cms-withdrawals': void
   }
 }

@@ -2,7 +2,7 @@ import type { OxygenDevice } from '@bridge/server'
 import type { OrderLine } from '@/core/order/line'
 import type { ReplacementNews } from './devices/replacement'
 
-/** How a rental stands after something was done with it. */
+/** The state of a rental after a change. */
 export interface RentalChanged {
   orderId: number
   rental_status: number
@@ -10,19 +10,19 @@ export interface RentalChanged {
   rental_end: string
 }
 
-/** The screens of this area, what they are given and what they answer. */
+/** The screens of this area, with their props and results. */
 declare module '@/core/dialogs/screens' {
   interface Screens {
-    /** The rental's own page. */
+    /** The detail page of a rental. */
     'rental-detail': (props: {
       orderId: number | string
       onRentalStatusUpdated?: (change: RentalChanged) => unknown
-      /** Its devices are others now, or some have come back. */
+      /** Devices were replaced or collected. */
       onOrderUpdated?: () => unknown
     }) => void
-    /** Takes rented concentrators back or swaps them, many at a time; tells when some were. */
+    /** Collects or replaces many rented concentrators. `onRefresh` follows each run. */
     'rental-management': (props?: { onRefresh?: () => unknown }) => void
-    /** The card of a device; without one, what has happened in a rental. */
+    /** The card of a device, or without `device` the device history of a rental. */
     'oxygen-history': (props: {
       device?: OxygenDevice
       rentalId?: number | string | null
@@ -35,7 +35,6 @@ declare module '@/core/dialogs/screens' {
     'oxygen-replacement': (props: {
       orderId: number | string
       rentalId?: number | string | null
-      /** As they are stored. */
       existingProducts: readonly OrderLine[]
       onReplaced?: (news: ReplacementNews) => unknown
     }) => void

@@ -29,7 +29,7 @@ const UNPAID = { REGDT: null }
 const SETTLED = { paymentStatus: '납부' }
 const NEW = '가상계좌: 신규생성 (농협)'
 
-/** What the bank changes in the payments of an order, beside those of others. */
+/** Changes to the payments of an order, given the customer's other payments. */
 const changes = (
   payments: OrderPayment[],
   rows: VirtualAccountRecord[],

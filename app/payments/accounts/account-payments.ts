@@ -167,7 +167,7 @@ export function paymentStatusOf(row: VirtualAccountRecord): '대기' | '미납' 
 
 export interface AccountPaymentChange {
   payment: AccountPayment
-  /** Missing: it stays as it is. */
+  /** If missing, it does not change. */
   status?: string
   memo?: string
 }

@@ -48,7 +48,7 @@ test('an account is sent once, though its answer is lost; a second one for the s
   expect(sent({ CUSNM: '김하늘' })).toMatchObject([{ PAYITEMAMT: 50000, RCPENDDT: '20991231' }])
   await row('김하늘').waitFor()
 
-  // A colleague has not seen it.
+  // The account exists, but this form does not know it.
   await press('가상계좌 발송')
   await fill(window, '김하늘', '01012345678', '50000')
   await press('등록', window)
@@ -131,7 +131,7 @@ test('for an order, an oxygen patient is sent a tenth, beside what the customer 
   const window = dialog('가상계좌발송')
   const amount = field(window, '입금금액')
   expect(await amount.inputValue()).toBe('31,000')
-  // The namesake's is not theirs.
+  // The other account belongs to another customer with the same name.
   await window.getByRole('row', { name: /794300000000001/ }).waitFor()
   expect(await window.getByRole('row', { name: /이바다/ }).count()).toBe(1)
   await window.getByLabel(/에버플로/).uncheck()

@@ -1,7 +1,7 @@
 import type { VirtualAccountRecord } from '@bridge/server'
 import { $dialog, ask, desktop, fileMinute, mayExport, RefusedPayload, saveFile, showFailure } from '@/core'
 
-/** The server makes the workbook; in the desktop program the host fetches it. Answers where it lies. */
+/** The server creates the workbook; in the desktop program the host downloads it. Returns its path. */
 async function saveFromServer(
   fileName: string,
   data: readonly VirtualAccountRecord[],
@@ -14,7 +14,7 @@ async function saveFromServer(
   return saved.filePath
 }
 
-/** Every account of the chosen state, also those that the page folds away. */
+/** Exports the accounts, also those that the page groups in one row. */
 export async function saveAccounts(rows: readonly VirtualAccountRecord[]): Promise<void> {
   if (!mayExport()) return
   const text = '현재 조회된 가상계좌 목록을 엑셀로 다운로드합니다.'

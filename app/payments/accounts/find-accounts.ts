@@ -4,10 +4,10 @@ import { digitsOf } from '@/core/text/digits'
 import { accountNumberOf, isPaidInto, type AccountPayment } from './account-payments'
 import { isAccountOf, withoutRepeats, type AccountHolder } from './record'
 
-/** The whole time, in every state, on one page. */
+/** Any date and state, on one page. */
 const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체', page: 1, rows: 9999 }
 
-/** Every account in which one of the words is found: names, telephone, resident and account numbers. */
+/** Searches names, phone, resident and account numbers for each of the words. */
 export async function searchAccounts(
   words: readonly string[],
   request: AskOptions,
@@ -21,14 +21,14 @@ export async function searchAccounts(
   return withoutRepeats(found.flatMap(({ data }) => data))
 }
 
-/** All virtual accounts of a customer, and those that `payments` name, even if they were sent to somebody else. */
+/** All virtual accounts of a customer, and those that `payments` name, even if they belong to others. */
 export async function readAccountsOf(
   customer: AccountHolder,
   request: AskOptions,
   payments: readonly AccountPayment[] = [],
 ): Promise<VirtualAccountRecord[]> {
   const { name, phone1, number } = customer
-  // The bank keeps numbers as they were typed.
+  // The bank stores numbers as typed, with or without hyphens.
   const words = [name, phone1, digitsOf(phone1), number, digitsOf(number), ...payments.map(accountNumberOf)]
   const rows = await searchAccounts(words, request)
   return rows.filter(

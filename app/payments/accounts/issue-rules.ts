@@ -2,9 +2,9 @@ import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/s
 import { $format, $globalState } from '@/core'
 import { amountOf, isAccountOf, stateOf } from './record'
 
-/** What is asked of the bank when an account is opened for a customer. */
+/** Fields, checks and requests for opening a virtual account. */
 
-/** Stands in the number's place where the bank is to give one. */
+/** Requests a new number from the bank. */
 export const NEW_ACCOUNT = '신규생성'
 export const PAY_ITEMS = ['본인부담금', '비급여', '수강료', '기타']
 const LAST_DAY = '2099-12-31'
@@ -39,7 +39,7 @@ export const validateForm = ({ cusnm, mobile, payitemnm, payamt }: IssueFields) 
   payamt: (payamt ?? 0) < LEAST_AMOUNT && TOO_LITTLE,
 })
 
-/** Whose account it is, and who sends it. */
+/** The company and the user who sends the account. */
 const sender = () => {
   const { thebill_id, company, id, user_name, bank_name, bank_username } = $globalState
   return { thebill_id, company, id, user_name, bank_name, bank_username }
@@ -51,11 +51,11 @@ export const issueRequest = ({ edate, payamt, ...fields }: IssueFields) => ({
   content1: '',
   payamt: payamt ?? 0,
   payreceiptno: '',
-  // The service takes the moment at which the chosen day begins here.
+  // The service expects the local start of the day as an ISO timestamp.
   edate: new Date(`${edate || LAST_DAY}T00:00:00`).toISOString(),
 })
 
-/** The same for an account that is there: the customer is told once more, or the bank is asked once more. */
+/** For an existing account: notifies the customer again, or requests it from the bank again. */
 export const resendRequest = (
   row: VirtualAccountRecord,
 ): VirtualAccountIssueRequest & ReturnType<typeof sender> => ({
@@ -72,17 +72,17 @@ export const resendRequest = (
 
 export interface PayableLine {
   name: string
-  /** What else the item is called. */
+  /** Other names of the item. */
   name1?: string
   name2?: string
   quantity: number
-  /** Won for one. */
+  /** Price of one piece in won. */
   price: number
 }
 const isConcentrator = ({ name, name1 = '', name2 = '' }: PayableLine) =>
   [name1, name2, name].some((text) => text.includes('산소발생기'))
 
-/** What the chosen lines come to. An oxygen patient pays a tenth, of whatever comes with the concentrator too. */
+/** An oxygen patient pays a tenth, also of items ordered with the concentrator. */
 export function amountOfLines(lines: readonly PayableLine[], isOxygenTherapy: boolean): number {
   const total = lines.reduce((sum, { price, quantity }) => sum + price * quantity, 0)
   return isOxygenTherapy && lines.some(isConcentrator) ? Math.floor(total / 10) : total
@@ -90,7 +90,7 @@ export function amountOfLines(lines: readonly PayableLine[], isOxygenTherapy: bo
 
 type Wanted = Pick<IssueFields, 'cusnm' | 'mobile' | 'payamt' | 'vano'>
 
-/** What the customer was sent over the same amount, in every state. */
+/** The customer's accounts for the same amount, in any state. */
 export function accountsOfAmount(
   { cusnm, mobile, payamt, vano }: Wanted,
   rows: readonly VirtualAccountRecord[],
@@ -99,7 +99,7 @@ export function accountsOfAmount(
   return rows.filter((row) => amountOf(row) === payamt && (isAccountOf(row, customer) || row.VANO === vano))
 }
 
-/** Those of them that may be for the very same money: still to be paid, or opened today. `today` is "YYYY-MM-DD". */
+/** Those that may be for the same payment: open, or created today ("YYYY-MM-DD"). */
 export function accountsForTheSame(
   wanted: Wanted,
   rows: readonly VirtualAccountRecord[],

@@ -67,11 +67,11 @@ test('equal payments of two orders have an account each, though the bank lists i
   server.next('POST /virtualaccount/create', { late: 300 })
   await send()
   await press('이미 발송한 가상계좌가 있습니다', '한 번 더 발송')
-  // Known before, and nothing more yet.
+  // The bank lists only the earlier account so far.
   server.next('POST /virtualaccount/getlist', { reply: { data: accounts(first).slice(0, 1) }, times: 6 })
   await close('완료')
   await expect.poll(() => payments(second)).toMatchObject([['대기', '가상계좌: 신규생성 (농협)']])
-  // A memo that is open meanwhile does not take the account away again.
+  // Saving a memo that was opened earlier keeps the account.
   await close('가상계좌발송', '취소')
   await page.getByRole('button', { name: '가상계좌: 신규생성' }).click()
   await expect

@@ -5,7 +5,7 @@ import { digitsOf } from '@/core/text/digits'
 import { textOf } from '@/core/text/text'
 import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
 
-/** What an issued account says: whose it is, how far it is, and which of them are listed. */
+/** Facts about virtual accounts: owner, state, texts, and how lists show them. */
 
 export type VirtualAccountState = '등록대기' | '등록실패' | '납부' | '미납'
 
@@ -15,40 +15,40 @@ export function stateOf({ RESULTCD, REGDT }: VirtualAccountRecord): VirtualAccou
   return REGDT === null || REGDT === undefined ? '미납' : '납부'
 }
 
-/** The number that its customer pays into. One that the bank has refused is nobody's, and soon somebody else's. */
+/** The account number; "" after a refusal, because the bank may assign it to another customer. */
 export const numberOf = (row: VirtualAccountRecord): string =>
   stateOf(row) === '등록실패' ? '' : textOf(row.VANO)
 
-/** "2026-01-05 14:30:07"; empty where no money has come. */
+/** "2026-01-05 14:30:07", or "" if unpaid. */
 const paidAt = ({ PAYDAY }: VirtualAccountRecord): string =>
   textOf(PAYDAY).replace(/^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)(\d\d)$/, '$1-$2-$3 $4:$5:$6')
 
-/** What is said below the state: when the money came, or why the bank said no. */
+/** Text below the state: time of payment, or reason of the refusal. */
 export function stateNote(row: VirtualAccountRecord): string {
   const state = stateOf(row)
   if (state === '납부') return paidAt(row)
   return state === '등록실패' ? `[${row.RESULTCD}] ${row.RESULTMSG ?? ''}`.trim() : ''
 }
 
-/** Why its customer should perhaps not be told the number once more; `today` is "YYYY-MM-DD". */
+/** Warning before the customer is notified again; `today` is "YYYY-MM-DD". */
 export function noticeDoubt(row: VirtualAccountRecord, today: string): string {
   const state = stateOf(row)
   if (state === '납부') return '이미 납부한 계좌입니다.'
-  // The number may be somebody else's.
+  // The number may belong to another customer.
   if (state === '등록실패')
     return '은행에 등록되지 않은 계좌입니다. 고객이 다른 사람의 계좌로 입금할 수 있으니 "계좌 재발송"을 이용해주세요.'
   const last = dayOf(row.RCPENDDT)
   return last && last < today ? '입금가능기간이 지난 계좌입니다.' : ''
 }
 
-/** Tells accounts apart; one that has neither number is alone. */
+/** Identifies an account; "" while it has no key. */
 export const accountKey = ({ REGSEQ, TRNO }: VirtualAccountRecord): string => textOf(REGSEQ || TRNO)
 
-/** An account that waits for the bank may have only one of its two numbers yet. */
+/** A pending account may have only one of its two keys. */
 export const hasKey = ({ REGSEQ, TRNO }: VirtualAccountRecord, key: string): boolean =>
   [REGSEQ, TRNO].some((number) => Boolean(number) && textOf(number) === key)
 
-/** Each once, the first of them. */
+/** Keeps the first row of each account, and all rows without a key. */
 export function withoutRepeats(rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] {
   const seen = new Set<string>()
   return rows.filter((row) => {
@@ -59,7 +59,7 @@ export function withoutRepeats(rows: readonly VirtualAccountRecord[]): VirtualAc
 
 export const amountOf = ({ PAYITEMAMT }: VirtualAccountRecord): number => Math.trunc(Number(PAYITEMAMT)) || 0
 
-/** Namesakes are two people: only the telephone tells them apart. */
+/** Distinguishes customers with the same name by phone number. */
 export const customerKey = ({ CUSNM, MOBILENO }: VirtualAccountRecord): string =>
   `${textOf(CUSNM)} ${digitsOf(MOBILENO)}`
 export const isSameCustomer = (one: VirtualAccountRecord, other: VirtualAccountRecord): boolean =>
@@ -72,8 +72,8 @@ export interface AccountHolder {
 }
 
 /**
- * Whether an account was opened for a customer. Namesakes are told apart by telephone and resident number, relatives with one
- * telephone by their names; a name counts alone where the row has neither number.
+ * Whether an account was opened for a customer. Phone and resident number distinguish customers with the same name; names
+ * distinguish relatives who share a phone. The name alone counts only if neither number can be compared.
  */
 export function isAccountOf(row: VirtualAccountRecord, customer: AccountHolder): boolean {
   const [theirs, own] = [textOf(row.CUSNM), textOf(customer.name)]
@@ -89,24 +89,24 @@ export function isAccountOf(row: VirtualAccountRecord, customer: AccountHolder):
 export const ACCOUNT_STATES = ['전체', '납부', '미납', '등록실패'] as const
 export type StateFilter = (typeof ACCOUNT_STATES)[number]
 
-/** The newest first; those of one day in the order of the server. */
+/** Newest first; within a day in the order of the server. */
 export const newestFirst = (rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] =>
   rows
     .map((row) => ({ row, day: textOf(row.PAYMASDT) }))
     .sort((one, other) => (one.day < other.day ? 1 : one.day > other.day ? -1 : 0))
     .map(({ row }) => row)
 
-/** "전체" leaves out what the bank has refused. */
+/** "전체" excludes refused accounts. */
 export const ofState = (
   rows: readonly VirtualAccountRecord[],
   filter: StateFilter,
 ): readonly VirtualAccountRecord[] =>
   rows.filter((row) => (filter === '전체' ? stateOf(row) !== '등록실패' : stateOf(row) === filter))
 
-/** From so many on, a list has one row for each customer; the others stand in its detail. */
+/** Lists of this length or more have one row per customer. The detail shows the other accounts. */
 const FOLDED_FROM = 15
 
-/** The newest account of each customer, with how many more there are. */
+/** The newest account of each customer, with the number of others. */
 export function foldByCustomer(rows: readonly VirtualAccountRecord[]): Map<VirtualAccountRecord, number> {
   if (rows.length < FOLDED_FROM) return new Map(rows.map((row) => [row, 0]))
   const newest = new Map<string, VirtualAccountRecord>()
@@ -120,14 +120,14 @@ export function foldByCustomer(rows: readonly VirtualAccountRecord[]): Map<Virtu
   return folded
 }
 
-/** What all of them come to in each state. */
+/** Total amounts by state. */
 export function sumsByState(rows: readonly VirtualAccountRecord[]): Record<VirtualAccountState, number> {
   const sums = { 등록대기: 0, 등록실패: 0, 납부: 0, 미납: 0 }
   for (const row of rows) sums[stateOf(row)] += amountOf(row)
   return sums
 }
 
-/** The bank that gives the company its accounts. */
+/** The bank of the company's virtual accounts. */
 export const OWN_BANK = '농협'
 
 export function formatBankName({ VANOBNKCD, BNKCD }: VirtualAccountRecord): string {
@@ -135,11 +135,11 @@ export function formatBankName({ VANOBNKCD, BNKCD }: VirtualAccountRecord): stri
   return code ? (CMS_FALLBACK_BANK_CODES[code.padStart(3, '0')] ?? code) : OWN_BANK
 }
 
-/** "2026-01-05 ~ 2099-12-31", as the bank has it. */
+/** "2026-01-05 ~ 2099-12-31" */
 export const depositPeriod = ({ RCPSTARTDT, RCPENDDT }: VirtualAccountRecord): string =>
   $format.period(dayOf(RCPSTARTDT), dayOf(RCPENDDT))
 
-/** For a message to the customer or a colleague; days and numbers as the bank has them. */
+/** Text for a message. Dates and numbers keep the format of the bank. */
 export function accountText(row: VirtualAccountRecord): string {
   const amount = amountOf(row)
   const lines = [

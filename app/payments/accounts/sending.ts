@@ -22,7 +22,7 @@ import { deleteAccountPayment, readAccountPayments } from './customer-payments'
 import { accountsForTheSame, accountsOfAmount, nameWithPhone, type IssueFields } from './issue-rules'
 import { accountKey, amountOf, customerKey, stateOf } from './record'
 
-/** What is asked before the bank opens an account or a customer gets a message. */
+/** Sends virtual accounts, and prevents duplicates. */
 
 const tableOf = (rows: readonly VirtualAccountRecord[]) =>
   dialogTable(
@@ -36,7 +36,7 @@ const tableOf = (rows: readonly VirtualAccountRecord[]) =>
     ['등록일', '항목명', '가상계좌번호', '금액', '입금여부'],
   )
 
-/** An earlier press or a colleague has sent it already: only the user knows whether one more is meant. */
+/** The customer already has an account for this amount. Only the user knows whether another one is wanted. */
 async function isOneMoreMeant(
   customer: VirtualAccountRecord,
   earlier: readonly VirtualAccountRecord[],
@@ -54,7 +54,7 @@ async function isOneMoreMeant(
   return answer === 'ok'
 }
 
-/** Nobody has said what became of the last try, and the bank may still be at it. */
+/** The outcome of the last attempt is unknown: the bank may still create the account. */
 async function isTriedAgain(customer: VirtualAccountRecord): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
@@ -67,7 +67,7 @@ async function isTriedAgain(customer: VirtualAccountRecord): Promise<boolean> {
   return answer === 'ok'
 }
 
-/** An account that waits for the bank may have only one of its two numbers yet. */
+/** A pending account may have only one of its two keys. */
 const numbersOf = ({ REGSEQ, TRNO }: VirtualAccountRecord) =>
   [REGSEQ || TRNO || '', TRNO || REGSEQ || ''].map(String)
 const without = (known: readonly string[], rows: readonly VirtualAccountRecord[]) =>
@@ -201,7 +201,7 @@ export async function sendOnce(
     ...(orderId ? [orderId] : []),
   )
   const tried = pendingWrites.noteOf<string[]>(mark)
-  /** What the user has seen: while a question stands, colleagues go on. */
+  /** Accounts that the user has seen. Colleagues may send others while a question is shown. */
   let seen: string[] | undefined
   let rows: readonly VirtualAccountRecord[]
   for (;;) {

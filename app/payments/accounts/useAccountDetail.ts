@@ -19,7 +19,7 @@ import { sendOnce } from './sending'
 
 const silent = { silent: true }
 
-/** The number of the signed-in user, by which comments know their author. */
+/** The number of the user, which comments store as their author. */
 function getCurrentUserNum(): number | null {
   const number = Number(currentUser()?.user_num || NaN)
   return Number.isNaN(number) ? null : number
@@ -27,7 +27,7 @@ function getCurrentUserNum(): number | null {
 export const canDeleteComment = ({ user_id }: VirtualAccountComment): boolean =>
   user_id === null || user_id === undefined || String(user_id) === String(getCurrentUserNum())
 
-/** One account, what can be done with it, and its comments. */
+/** A virtual account with its actions and comments. */
 export function useAccountDetail(
   opened: VirtualAccountRecord,
   tell: { changed: () => void; close: () => void },
@@ -39,9 +39,9 @@ export function useAccountDetail(
   // Comments
   const comments = shallowRef<readonly VirtualAccountComment[]>([])
   const isLoading = ref(false)
-  /** They could not be read, and are not "none" then. */
+  /** The comments could not be read. */
   const failed = ref(false)
-  /** What was typed belongs to its account. */
+  /** Unsaved comments by account. */
   const drafts = reactive<Record<string, string>>({})
   const newest = latest()
   async function loadComments(): Promise<void> {
@@ -95,7 +95,7 @@ export function useAccountDetail(
     }, ['댓글 삭제 실패', '댓글 삭제 중 오류가 발생했습니다.'])
   }
 
-  /** One thing at a time: a second press does nothing. */
+  /** Ignores clicks while another action runs. */
   async function alone(work: () => Promise<unknown>, failed: [title: string, text: string]): Promise<void> {
     if (isBusy.value) return
     isBusy.value = true
@@ -108,7 +108,7 @@ export function useAccountDetail(
     }
   }
 
-  /** All accounts of the name, with this one as it is now, unless it is gone. */
+  /** Reads the customer's accounts and updates the shown one, unless it was deleted. */
   async function readAgain() {
     const { CUSNM, MOBILENO } = shown.value
     const rows = await searchAccounts([CUSNM || MOBILENO || ''], silent)
@@ -118,8 +118,7 @@ export function useAccountDetail(
   }
 
   /**
-   * The list may be hours old: what has happened to the account meanwhile is shown before anything is done with it. Answers
-   * whether it is still as it was.
+   * The list may be hours old. Returns whether the account still has one of these states; if not, shows the change to the user.
    */
   async function isStill(...wanted: VirtualAccountState[]): Promise<boolean> {
     const { now } = await readAgain()
@@ -140,7 +139,7 @@ export function useAccountDetail(
   const confirm = async (question: ConfirmOptions) =>
     (await $dialog.confirm({ kind: 'question', cancel: '취소', ...question })) === 'ok'
 
-  /** Sends the notice once more; whoever has paid meanwhile gets none. */
+  /** Sends the message again, unless the customer has paid meanwhile. */
   async function handleResendSms(): Promise<void> {
     const state = stateOf(shown.value)
     const text = ['가상계좌 안내 문자만 재발송합니다.', noticeDoubt(shown.value, todayInKorea())]
@@ -164,7 +163,7 @@ export function useAccountDetail(
     }, ['문자 재발송 실패', '문자 재발송 중 오류가 발생했습니다.'])
   }
 
-  /** Asks the bank once more for an account that it has refused. */
+  /** Requests a refused account from the bank again. */
   async function handleResend(): Promise<void> {
     const text = '가상계좌 정보를 재발송합니다.'
     if (!(await confirm({ title: '재발송하시겠습니까?', text, ok: '재발송' })) || !(await mayReachBank()))
@@ -203,7 +202,7 @@ export function useAccountDetail(
   })
   return reactive({
     shown,
-    /** What is under way concerns the account that was asked about: another one has to wait. */
+    /** Ignored during an action, which applies to the shown account. */
     show(row: VirtualAccountRecord): void {
       if (!isBusy.value) shown.value = row
     },

@@ -16,18 +16,18 @@ import {
 
 export const ALL_TIME: DateSpan = { start: '1999-01-01', end: '2099-01-01' }
 
-/** What the next start of the program finds again, under the names that it has been kept under. */
+/** Restored at the next start. The names are those of stored data. */
 interface Kept {
   virtualSearch: string
   virtualSDate: string
   virtualEDate: string
   virtualStatus: StateFilter
   showModal_obj: { virtual_up: boolean; virtual_detail: boolean }
-  /** The number of the opened account; whose it is stands nowhere outside the session. */
+  /** Key of the opened account, without data of its customer. */
   seletedDetail: string
 }
 
-/** The accounts of a range of days, with what they come to and the numbers that the company has. */
+/** The accounts of a period with their totals, and the account numbers of the company. */
 export function useAccounts() {
   const snapshot = (): Kept => ({
     virtualSearch: state.search,
@@ -39,7 +39,7 @@ export function useAccounts() {
   })
   const kept = usePageState('accountPage', snapshot)
   const last = kept.restored ?? {}
-  /** An account that was open at the last end is shown as it is now. */
+  /** Key of the account that was open when the program ended. */
   let reopened = last.showModal_obj?.virtual_detail ? last.seletedDetail : ''
 
   const range = useDateRange(
@@ -52,7 +52,7 @@ export function useAccounts() {
   )
   const loaded = shallowRef<readonly VirtualAccountRecord[]>([])
   const pool = shallowRef<VirtualAccountPool | null>(null)
-  /** The words that the rows were searched by: a new range lists everybody. */
+  /** Search text of the loaded accounts. */
   let searched = ''
 
   async function readPool(): Promise<void> {
@@ -69,7 +69,7 @@ export function useAccounts() {
     async read(_, request) {
       const { start, end } = range.value
       const span = { sdate: start || ALL_TIME.start, edate: end || ALL_TIME.end }
-      // The page itself knows the states: the sums are over all of them.
+      // All states: the page filters them and shows a total for each.
       const all = { status: '전체', paymentType: '전체', company: $globalState.company }
       const { data } = await ask(
         'POST /virtualaccount/getlist',
@@ -77,7 +77,7 @@ export function useAccounts() {
         request,
       )
       loaded.value = newestFirst(data)
-      // Not beside it: the server would answer both later.
+      // Not in parallel: the server would respond to both more slowly.
       void count()
       state.opened ??= loaded.value.find((row) => reopened && accountKey(row) === reopened) ?? null
       reopened = ''
@@ -92,20 +92,20 @@ export function useAccounts() {
     range,
     list,
     pool,
-    /** Every row of the state that was chosen, those of one customer too. */
+    /** All accounts of the chosen state, without grouping. */
     filtered,
-    /** How many more accounts a row stands for. */
+    /** Number of other accounts grouped in a row. */
     othersOf: (row: VirtualAccountRecord) => folded.value.get(toRaw(row)) ?? 0,
-    /** None while nobody knows them. */
+    /** Null until loaded. */
     sums: computed(() => (list.count === undefined ? null : sumsByState(loaded.value))),
     isSending: Boolean(last.showModal_obj?.virtual_up),
     opened: null as VirtualAccountRecord | null,
     isPoolOpen: false,
-    /** What else the customer of the opened account was sent. */
+    /** All loaded accounts of the same customer. */
     history: computed((): VirtualAccountRecord[] =>
       state.opened ? loaded.value.filter((row) => isSameCustomer(row, state.opened!)) : [],
     ),
-    /** Everybody of the range. */
+    /** Lists the whole period, without a search. */
     load: () => find(''),
     async searchFor(): Promise<void> {
       await find(state.search)

@@ -29,19 +29,19 @@ import { sendOnce, type SentAccount } from './sending'
 
 const KNOWN_PHONE = "계좌발급내역이 있는 연락처입니다.\n'내역불러오기' 버튼을 눌러 기존계좌\n사용가능합니다."
 
-/** What the service says with its no, where it is no fault. */
+/** Refusals that are no errors, by code. */
 const REFUSALS: Record<string, [title: string, text: string]> = {
   409: ['중복 발송 방지', '이전 요청이 처리 중입니다. 잠시 후 다시 시도해주세요.'],
   503: ['서버 사용량 초과', '서버 사용량이 많습니다. 잠시 후 다시 시도해주세요.'],
 }
 
-/** What an account is opened for. */
+/** The order that an account is for. */
 interface IssuedFor {
   orderId: number
   customer: AccountHolder
 }
 
-/** Opens an account for a customer: a new one, or the one that the customer has had before. `sent` follows on it. */
+/** Sends a customer a new account, or an earlier one again. `sent` is called afterwards. */
 export function useIssue(
   fields: IssueFields,
   sent: (fields: IssueFields, account: SentAccount) => unknown,
@@ -55,12 +55,12 @@ export function useIssue(
     failed: ['오류', '가상계좌발송에 실패했습니다.\n1분 뒤에 다시 시도해주세요.'],
     done(fields) {
       void $dialog.alert('success', '완료', '가상계좌발송이 완료되었습니다.')
-      // At once: an order that never hears of its account waits for no payment.
+      // Before the dialog is closed: the order must record its payment in any case.
       sent(fields, account!)
     },
   })
 
-  /** Whose account number stands in the form. */
+  /** The account whose number is in the form. */
   const picked = shallowRef<VirtualAccountRecord | null>(null)
   async function choose(row: VirtualAccountRecord): Promise<void> {
     if (order && !isAccountOf(row, order.customer) && !(await isMeant(row, order.customer))) return
@@ -68,7 +68,7 @@ export function useIssue(
     const { CUSNM, MOBILENO } = row
     const vano = numberOf(row) || NEW_ACCOUNT
     Object.assign(form.fields, { cusnm: CUSNM ?? '', mobile: MOBILENO ?? '', vano })
-    // What is still to be said of another telephone concerns nobody now.
+    // A running check of another phone number is outdated.
     void newest(Promise.resolve())
     tellPhone('')
   }
@@ -83,7 +83,7 @@ export function useIssue(
     { flush: 'sync' },
   )
 
-  // Whether the telephone has had an account before
+  // Earlier accounts of the phone number
   const phone = reactive({ note: '', knownAs: '' })
   const tellPhone = (note: string, knownAs = '') => Object.assign(phone, { note, knownAs })
   const newest = latest()
@@ -103,7 +103,7 @@ export function useIssue(
     }
   }
 
-  /** Asks before the message goes to another person, such as a namesake. */
+  /** Asks before the message goes to another person, such as a customer with the same name. */
   async function isMeant(row: VirtualAccountRecord, { name, phone1 }: AccountHolder): Promise<boolean> {
     const answer = await $dialog.confirm({
       kind: 'warning',
@@ -116,7 +116,7 @@ export function useIssue(
     return answer === 'ok'
   }
 
-  /** The number may be a namesake's, or have gone to somebody else since. */
+  /** The account may belong to another customer with the same name, or have been reassigned. */
   async function isTheirs(fields: IssueFields, request: { silent: true }): Promise<boolean> {
     if (fields.vano === NEW_ACCOUNT) return true
     const { thebill_id, company } = $globalState
@@ -144,7 +144,7 @@ export function useIssue(
     try {
       const read = async () => {
         const rows = await searchAccounts([cusnm, digitsOf(mobile)], request)
-        // What an unanswered try has left behind is known now, and is no answer to the next one.
+        // The result of an earlier attempt is listed now. It must not count as the response to the next one.
         if (accountsForTheSame(fields, rows, todayInKorea()).length) {
           const sent = [companyKey(), 'POST /virtualaccount/create', wanted, ...(subject ? [subject] : [])]
           pendingWrites.forget(fingerprintOf(...sent))
@@ -168,7 +168,7 @@ export function useIssue(
     phone,
     choose,
     checkPhone,
-    /** Says what is missing, beside the marks at the fields. */
+    /** Also reports missing fields in a dialog. */
     async send(): Promise<void> {
       if ((await form.save()) || !Object.values(form.errors).length) return
       await $dialog.alert('warning', '입력 확인', '필수 항목을 모두 입력해주세요.')

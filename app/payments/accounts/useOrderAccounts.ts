@@ -11,7 +11,7 @@ import {
 import { findAccounts } from './customer-payments'
 import type { AccountHolder } from './record'
 
-/** Whether the company lets its customers pay into accounts of their own. */
+/** Whether the company uses virtual accounts for its orders. */
 export const hasAccounts = (): boolean => isCompany(32)
 
 function storeChange({ payment: { source, id }, status, memo }: AccountPaymentChange): Promise<unknown>[] {
@@ -25,7 +25,7 @@ function storeChange({ payment: { source, id }, status, memo }: AccountPaymentCh
   ]
 }
 
-/** The virtual accounts of an order's customer. They decide about the payments of the order. */
+/** The virtual accounts of an order's customer. They determine the status of the order's payments. */
 export function useOrderAccounts({
   customer,
   load,

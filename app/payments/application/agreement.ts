@@ -3,7 +3,7 @@ import { $globalState, todayInKorea } from '@/core'
 
 export const AGREEMENT_PDF_MAX_BYTES = 300 * 1024
 
-/** What an application begins with, and what is stored of an earlier one laid over it. */
+/** A new application, filled in with the values of a stored one. */
 export function agreementOf(
   memberId: string,
   stored?: Partial<CmsAgreementForm> | null,
@@ -49,7 +49,7 @@ export function agreementOf(
     return [name, typeof begun === 'boolean' ? Number(value) === 1 : String(value)]
   })
   const over = Object.fromEntries(laid) as CmsAgreementForm
-  // A member's number never changes, whatever was once written.
+  // The payer number is always the member ID, whatever was stored.
   return { ...over, apply_date: over.apply_date!.slice(0, 10), payer_no: memberId || over.payer_no }
 }
 
@@ -65,7 +65,7 @@ export const missingIn = (form: CmsAgreementForm): RequiredPlace[] =>
   (Object.keys(REQUIRED) as RequiredPlace[]).filter((name) => !form[name].trim())
 export const missingText = (name: RequiredPlace) => `${REQUIRED[name]}을(를) 입력해주세요.`
 
-/** Why it cannot be handed in yet: a title and its text. */
+/** The error that prevents submission. */
 export function agreementFault(form: CmsAgreementForm): [title: string, text: string] | null {
   const [missing] = missingIn(form)
   if (missing) return ['입력 확인', missingText(missing)]

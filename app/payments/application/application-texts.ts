@@ -1,6 +1,6 @@
 /**
- * What is printed on the application for the automatic transfer. The wording is the company's own: the payment company's
- * current form decides what has to stand there.
+ * Texts of the application for automatic transfer, in the company's own words. The payment provider's current form decides which
+ * texts are required.
  */
 export const TITLE = '자동이체 이용 신청서'
 
@@ -23,7 +23,7 @@ export const TERMS = [
 interface Consent {
   title: string
   texts: readonly string[]
-  /** What follows from a no, beside the two boxes. */
+  /** The consequence of a refusal, next to the checkboxes. */
   refusal: string
 }
 

@@ -6,7 +6,7 @@ const DEPOSIT_STATUSES = ['대기', '완료'] as const
 export const DEPOSIT_METHODS = ['무통장', 'CMS', '카드', '현금', '기타'] as const
 export const DEPOSIT_MEMO_MAX_LENGTH = 200
 
-/** An entry as it is typed: nothing is chosen or counted yet. */
+/** An entry in a form: method and amount may still be empty. */
 export type TypedEntry = Omit<DepositFields, 'method' | 'amount'> & {
   method: DepositFields['method'] | ''
   amount: number | null
@@ -16,7 +16,7 @@ export type TypedEntry = Omit<DepositFields, 'method' | 'amount'> & {
 export const depositStatusText = ({ type, status }: Partial<Pick<DepositFields, 'type' | 'status'>>) =>
   [type, status].filter(Boolean).join(' ')
 
-/** The two states under the names that they have for money of this direction. */
+/** "입금 대기" and "입금 완료", or the same for "출금". */
 export const statusOptions = (type: DepositFields['type']) =>
   DEPOSIT_STATUSES.map((status) => ({ value: status, label: depositStatusText({ type, status }) }))
 
@@ -54,7 +54,7 @@ function dayFault(day: string, today: string): string {
   return day > today ? '입금일자는 오늘보다 뒤일 수 없습니다.' : ''
 }
 
-/** What is wrong with each field, in their order. */
+/** Errors of the fields, in the order of the form. */
 export const entryFaults = (entry: TypedEntry, today: string) => ({
   type: isOneOf(DEPOSIT_TYPES, entry.type) ? '' : '구분을 선택해주세요.',
   status: isOneOf(DEPOSIT_STATUSES, entry.status) ? '' : '입출금 상태를 선택해주세요.',
@@ -65,11 +65,11 @@ export const entryFaults = (entry: TypedEntry, today: string) => ({
   memo: entry.memo.trim().length > DEPOSIT_MEMO_MAX_LENGTH ? '메모는 200자 이내로 입력해주세요.' : '',
 })
 
-/** The first thing that is wrong, or nothing. */
+/** The first error, or "". */
 export const validateDepositEntry = (entry: TypedEntry, today: string): string =>
   Object.values(entryFaults(entry, today)).find(Boolean) ?? ''
 
-/** What lines come to: what goes out is not added to what comes in. */
+/** Totals of the lines, separately for "입금" and "출금". */
 export function totalText(lines: readonly Pick<TypedEntry, 'type' | 'amount'>[]): string {
   const types = DEPOSIT_TYPES.filter((type) => lines.some((line) => line.type === type))
   const sums = types.map((type) => {
@@ -79,11 +79,11 @@ export function totalText(lines: readonly Pick<TypedEntry, 'type' | 'amount'>[])
   return types.length === 1 ? sums[0] : types.map((type, at) => `${type} ${sums[at]}`).join(' · ')
 }
 
-/** A checked entry, as the server takes it. */
+/** A valid entry as the server expects it. */
 export const sentEntry = ({ type, status, paidAt, method, billingMonth, amount, memo }: TypedEntry) =>
   ({ type, status, paidAt, method, billingMonth, amount: Number(amount), memo: memo.trim() }) as DepositFields
 
-/** What the server says of single lines, "2번째 줄: ...", for the lines that there are. */
+/** Assigns errors of the server, such as "2번째 줄: ...", to their lines. */
 export function rowErrorsOf<Row>(
   texts: readonly string[],
   rows: readonly Row[],

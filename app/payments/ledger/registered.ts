@@ -31,7 +31,7 @@ const contentOf = (entry: DepositFields) => JSON.stringify(sentEntry(typedEntry(
 
 type Registration = 'POST /payment/registerDeposit' | 'POST /payment/registerDeposits'
 
-/** Entries that equal these and appeared since they were first sent; none unless all are there. */
+/** Equal entries that appeared since the first attempt; none unless all are found. */
 async function findSent<On extends Registration>(input: Input<On>, mark: string, request: { silent: true }) {
   const before = pendingWrites.noteOf<number[]>(mark)
   if (!before) return []

@@ -6,18 +6,18 @@ import { chooseSingleOrBulk } from '@/core/dialogs/choose-entry'
 import { depositStatusText } from './entry'
 import { entryFacts, readEntries } from './registered'
 
-/** The entry as it is stored now; undefined if a colleague has deleted it. */
+/** The stored entry; undefined if a colleague has deleted it. */
 export const readEntry = async (num: number, request: Pick<ListRequest, 'silent'>) =>
   (await readEntries(request)).find((one) => one.num === num)
 
-/** The list of the ledger and what is done with it. */
+/** The entries of the ledger, and the actions of its page. */
 export function useLedger() {
   const entries = useList({
     key: 'num',
     failed: '입금 기록을 불러오지 못했습니다.',
     read: (_, request) => readEntries(request),
     filter: { start: '', end: '' },
-    // Half a period is none.
+    // An incomplete period filters nothing.
     where: ({ paidAt }, { start, end }) => !start || !end || (paidAt >= start && paidAt <= end),
     searchIn: (entry) => [
       depositStatusText(entry),
@@ -29,7 +29,7 @@ export function useLedger() {
     ],
   })
 
-  /** What stands over the page: one entry, a new one, or many. */
+  /** The open dialog: an entry, a new one, or many. */
   const form = ref<{ kind: 'single'; entry?: DepositEntry } | { kind: 'bulk' } | null>(null)
 
   async function openDepositEntryChoice() {
@@ -41,7 +41,7 @@ export function useLedger() {
     if (kind) form.value = { kind }
   }
 
-  /** One that the search hides would be looked for in vain. */
+  /** Tells the user if search or period hide the saved entry. */
   async function onSaved(title: string, entry?: DepositEntry) {
     form.value = null
     await entries.reload()
@@ -49,7 +49,7 @@ export function useLedger() {
     $toast.success(title, isHidden ? '지금 검색·기간 조건에서는 보이지 않습니다.' : '')
   }
 
-  /** The list may be old: the question shows the entry as it is stored now. */
+  /** The list may be outdated: the question shows the stored entry. */
   async function removeDeposit({ num }: DepositEntry) {
     const silent = { silent: true } as const
     try {

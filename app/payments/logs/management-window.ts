@@ -11,7 +11,7 @@ const PAGES = {
   card: { on: 'GET /barobill/GetCardManagementURL', window: 'CardManagement', name: '카드관리' },
 } as const
 
-/** The service's own page, where accounts or cards are added. */
+/** Opens the page of the service where accounts or cards are added. */
 export async function openManagement(what: keyof typeof PAGES): Promise<void> {
   const { on, window, name } = PAGES[what]
   const silent = { silent: true }

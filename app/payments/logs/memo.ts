@@ -12,7 +12,7 @@ interface MemoOptions {
   save: (memo: string, request: EditRequest) => Promise<unknown>
 }
 
-/** Edits the memo of a movement. Returns the stored memo, or null. */
+/** Edits the memo of a transaction. Returns the stored memo, or null. */
 export async function editMemo({ memo, saved, ...options }: MemoOptions): Promise<string | null> {
   const stored = await editText({
     ...options,

@@ -2,7 +2,7 @@ import type { BankLogRow, CardLogRow } from '@bridge/server'
 import { dateTimeTextFormatter } from '@/core'
 import { addDays, monthStart } from '@/core/text/days'
 
-/** A movement on one of the company's accounts. */
+/** A transaction on a bank account of the company. */
 export interface BankTransaction {
   /** "YYYYMMDDHHmmss" */
   transactionDate: string
@@ -33,13 +33,13 @@ export const transformBackendData = (rows: readonly BankLogRow[]): BankTransacti
     bankAccountNum: row.BankAccountNum ?? '',
   }))
 
-/** What was paid with one of the company's cards. */
+/** A transaction of a company card. */
 export interface CardApproval {
   useDate: string
   useAmount: number
   installmentMonths: string
   approvalNumber: string
-  /** What a memo names the row by. */
+  /** Identifies the row when its memo is saved. */
   useKey: string
   merchantName: string
   cardType: string
@@ -50,7 +50,7 @@ export interface CardApproval {
 
 export const transformCardBackendData = (rows: readonly CardLogRow[]): CardApproval[] =>
   rows.map((row) => {
-    /** The service writes its names large or small. */
+    /** Field names of the service begin with a capital or a small letter. */
     const text = (name: string) => String(row[name] || row[name[0].toLowerCase() + name.slice(1)] || '')
     return {
       useDate: text('UseDate'),
@@ -66,7 +66,7 @@ export const transformCardBackendData = (rows: readonly CardLogRow[]): CardAppro
     }
   })
 
-/** The minute of fourteen digits or of any other time, "YYYY-MM-DD HH:mm"; nothing where there is none. */
+/** "20240315093000" → "2024-03-15 09:30"; "" for an unreadable time. */
 function minuteOf(text: string): string {
   const digits = /^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)\d\d$/.exec(text)
   if (digits) return `${digits.slice(1, 4).join('-')} ${digits.slice(4, 6).join(':')}`
@@ -77,14 +77,14 @@ function minuteOf(text: string): string {
 export const formatTransactionDateTime = (text: string): string =>
   minuteOf(text).replaceAll('-', '.') || text || '-'
 
-/** Whether it happened from one day to another; half a period is none. */
+/** An incomplete period includes every day. */
 export const isWithin = (text: string, { start, end }: { start: string; end: string }): boolean => {
   if (!start || !end) return true
   const day = minuteOf(text).slice(0, 10)
   return !!day && day >= start && day <= end
 }
 
-/** What a log begins with. */
+/** The initial period of a log. */
 export const monthUntil = (today: string) => ({ start: monthStart(today), end: today })
 
 const back = (days: number) => (today: string) => addDays(today, -days)

@@ -8,13 +8,13 @@ import { readBankLog, readBankService, type BankService } from '../bank-log'
 import { editMemo } from './memo'
 import { isWithin, monthUntil, transformBackendData, type BankTransaction } from './transaction'
 
-/** The movements on the company's accounts in a period. `known`: what the page has just read of the service. */
+/** Transactions on the company's accounts in a period. `known`: the service, if the page has just read it. */
 export function useBankLog(known?: BankService | null) {
   const accounts = ref<readonly BankAccount[]>(known?.accounts ?? [])
   const period = useDateRange(monthUntil, () => log.reload(1))
-  /** The newest are here, and older ones are still on their way. */
+  /** Older transactions are still loading. */
   const isPart = ref(false)
-  /** Memos written since the log was asked for: it may have been read before them. */
+  /** Memos saved since the log was requested: its response may not contain them. */
   const written = new Map<string, string>()
   const movementOf = (row: BankTransaction) =>
     [row.bankAccountNum, row.transRefKey || row.transactionDate].join(' ')

@@ -9,7 +9,7 @@ import { readBankService } from '../bank-log'
 import { editMemo } from './memo'
 import { isWithin, monthUntil, transformCardBackendData, type CardApproval } from './transaction'
 
-/** The service knows the company's cards; the page asks for all of them with a number that is none. */
+/** Not a real card: this number requests the log of all cards. */
 const ALL_CARDS = '1234567890123456'
 
 async function readApprovals({ start, end }: DateSpan, request: object): Promise<CardApproval[]> {
@@ -23,11 +23,11 @@ async function readApprovals({ start, end }: DateSpan, request: object): Promise
     const { approvals, maxPageNum } = { ...data, ...data?.data }
     return { rows: transformCardBackendData(approvals ?? []), totalPages: maxPageNum }
   }
-  // A purchase and its cancellation can have one approval number.
+  // A purchase and its cancellation can share an approval number.
   return fetchAllPages(readPage, ({ useKey, approvalNumber }) => useKey !== approvalNumber && useKey)
 }
 
-/** What was paid with the company's cards in a period. Nothing is read before somebody asks for it. */
+/** Transactions of the company's cards in a period, read only on request. */
 export function useCardLog() {
   const period = useDateRange(monthUntil, () => isAsked.value && log.reload(1))
   const isAsked = ref(false)

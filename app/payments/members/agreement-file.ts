@@ -1,6 +1,6 @@
 import { formatFileSize } from '@/core/order/order-documents'
 
-/** Proofs that somebody has agreed to be drawn from, by the number that the bank's service has for them. */
+/** Kinds of consent to withdrawals, with the codes of the payment service. */
 export const AGREEMENT_TYPES = [
   { value: '1', label: '서면 동의서' },
   { value: '2', label: '공인전자서명' },
@@ -16,7 +16,7 @@ const EXTENSIONS = ['jpg', 'jpeg', 'gif', 'tif', 'pdf', 'der', 'mp3', 'wav', 'wm
 export const AGREEMENT_ACCEPT = EXTENSIONS.map((extension) => `.${extension}`).join()
 
 type Words = [title: string, text: string]
-/** Why a file of this name is none of these. */
+/** Message for a file that has none of the extensions. */
 export const refusedFile = (name: string): Words =>
   /\.docx?$/i.test(name)
     ? [

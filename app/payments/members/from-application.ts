@@ -2,7 +2,7 @@ import type { CmsAgreementForm } from '@bridge/server'
 import { digitsOf } from '@/core/text/digits'
 import type { MemberFields } from './member-fields'
 
-/** The code of a bank as people write it: "국민" is "국민은행", but "하나증권" is not "하나은행". */
+/** "국민" → "004" (국민은행), but "하나증권" is not "하나은행". */
 function bankCalled(written: string, codes: Readonly<Record<string, string>>): string {
   const name = written.trim()
   const short = (text: string) => text.replace('은행', '')
@@ -14,8 +14,8 @@ function bankCalled(written: string, codes: Readonly<Record<string, string>>): s
 }
 
 /**
- * The member as the application has him. What it leaves open stays as it is, unless it is somebody else's: nobody gets the
- * number, telephone or bank of the one before.
+ * Fills in the member from the application. A field that the application leaves empty keeps its value, unless that belongs to
+ * another person or account.
  */
 export function applyAgreementToRegisterForm(
   fields: MemberFields,
@@ -47,7 +47,7 @@ export function applyAgreementToRegisterForm(
   }
 }
 
-/** Who has agreed, and for which account, where it is not what the member is registered with. */
+/** Messages if applicant or account differ from the member's. */
 export function differencesFrom(
   form: Partial<CmsAgreementForm> | null,
   { memberName, accountNo }: Pick<MemberFields, 'memberName' | 'accountNo'>,

@@ -1,13 +1,13 @@
 import type { CmsMember } from '@bridge/server'
 import { digitsOf } from '@/core/text/digits'
 
-/** What the bank is told of a member. */
+/** Data of a member as the bank receives it. */
 export interface MemberFields {
   memberName: string
   /** Three digits. */
   bankCd: string
   accountNo: string
-  /** The member's own name where it is empty. */
+  /** If empty, the member's name is sent. */
   accountName: string
   /** Birth date in six digits, or a business number in ten. */
   idNo: string
@@ -27,7 +27,7 @@ export const fieldsOf = (member: Partial<CmsMember>): MemberFields => ({
   email: member.email ?? '',
 })
 
-/** As it is sent. */
+/** Fields of a request. */
 export const contactOf = ({
   memberName,
   hpNo,

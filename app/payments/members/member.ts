@@ -21,7 +21,7 @@ export const memberTone = (status: Status): ToneName =>
 const WITHDRAWAL_TONES = ['amber', 'green', 'red', 'blue', 'slate'] as const
 export const withdrawalTone = (status: Status): ToneName => WITHDRAWAL_TONES[Number(status)] ?? 'slate'
 
-/** What the bank has just said of a member, as far as it did. */
+/** State and text of a status response, without missing ones. */
 export function stateIn({ memberInfo, status, statusText }: CmsMemberStatus) {
   const told = memberInfo?.status ?? status ?? ''
   const isKnown = told !== '' && Number.isFinite(Number(told))
@@ -30,12 +30,12 @@ export function stateIn({ memberInfo, status, statusText }: CmsMemberStatus) {
 
 export interface WithdrawalSummary {
   latest?: CmsWithdrawal
-  /** Whose result the bank has still to tell. */
+  /** Withdrawals without a result from the bank. */
   pending: readonly CmsWithdrawal[]
 }
 const PENDING_WITHDRAWAL_STATUSES = [0, 3]
 
-/** By the member's id. */
+/** Withdrawals by member ID. */
 export function cmsWithdrawalSummary(withdrawals: readonly CmsWithdrawal[]): Map<string, WithdrawalSummary> {
   const summary = new Map<string, WithdrawalSummary>()
   for (const one of withdrawals) {
@@ -50,15 +50,15 @@ export function cmsWithdrawalSummary(withdrawals: readonly CmsWithdrawal[]): Map
   return summary
 }
 
-/** "20260305" as "3월 5일"; anything else as it is. */
+/** "20260305" → "3월 5일"; other texts stay. */
 export function cmsFormatYmd(text: string | null | undefined): string {
   const [, month, day] = /^\d{4}(\d\d)(\d\d)$/.exec(text ?? '') ?? []
   return month ? `${Number(month)}월 ${Number(day)}일` : text || '-'
 }
 
-/** The longest period that the bank looks through in one go, both ends counted. */
+/** Longest period of one request, both ends included. */
 export const CMS_CHANGE_MAX_DAYS = 31
-/** Days ("YYYY-MM-DD") from one to the other, both counted; 0 where there are none. */
+/** Number of days, both ends included; 0 for an invalid period. */
 export const cmsChangeRangeDays = (start: string, end: string): number =>
   Math.max(0, daysBetween(start, end || start) + 1) || 0
 
@@ -67,7 +67,7 @@ export const cmsChangeRangeText = ({ searchDt, endDt, days }: CmsMemberChanges):
     ? cmsFormatYmd(searchDt)
     : `${cmsFormatYmd(searchDt)} ~ ${cmsFormatYmd(endDt)} (${days}일)`
 
-/** When a member registered now comes to the bank, and when it answers. */
+/** When the bank receives a registration made now, and when its result is known. */
 export function registrationNotice({ memberRegister }: CmsSchedule): string {
   if (!memberRegister) return ''
   const { beforeCutoff, cutoffHour, bankSendDate, resultDate, resultHour } = memberRegister
@@ -77,6 +77,6 @@ export function registrationNotice({ memberRegister }: CmsSchedule): string {
   return `${sent} 등록 결과는 ${cmsFormatYmd(resultDate)} ${resultHour}시 이후 상태확인으로 조회할 수 있습니다.`
 }
 
-/** What tells namesakes apart. */
+/** Distinguishes clients with the same name. */
 export const clientDetail = ({ birth6, phone }: ClientBrief): string =>
   [birth6, phone && `☎ ${formatPhoneNumber(phone)}`].filter(Boolean).join(' · ')

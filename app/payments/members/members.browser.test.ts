@@ -31,7 +31,7 @@ await page.getByText('CMS 관리').click()
 test('a member signs the application and is registered once, though no answer arrives and the button is pressed twice', async () => {
   await button('회원 등록').click()
   const window = dialog('CMS 자동이체 회원 등록')
-  // The number of somebody else takes no application.
+  // The ID of another member is refused.
   await field(/^회원 ID/).fill('M-1')
   await field(/^동의 유형/).selectOption({ label: '서면 동의서' })
   await dialog('이미 등록된 회원 ID').getByRole('button', { name: '확인' }).click()
@@ -103,7 +103,7 @@ test('a number that a colleague has meanwhile registered keeps his agreement, an
   await field(/^동의 유형/).selectOption({ label: '서면 동의서' })
   await expect.poll(() => place('신청인명').textContent()).toBe('오새벽')
 
-  // Both have sent an agreement in the same moment, and the colleague was the first to register.
+  // Both upload an agreement at the same moment, and the colleague registers first.
   await field(/^동의 유형/).selectOption({ label: '녹취' })
   await window
     .locator('input[type=file]')
@@ -157,7 +157,7 @@ test('an application that could not be read is no missing one', async () => {
   await window.getByText('확인하지 못했습니다').waitFor()
   await window.getByRole('button', { name: '다시 시도' }).click()
   await expect.poll(() => field(/^계좌번호/).inputValue()).toBe('12312312312')
-  // Nobody has typed anything.
+  // Nothing was typed, so no question is asked.
   await page.keyboard.press('Escape')
   await window.waitFor({ state: 'detached' })
   server.as().records.remove('cms_agreements', { member_id: 'M-2' })
@@ -176,12 +176,12 @@ test('an account stays with the person under whose name it was entered', async (
   await question.getByRole('button', { name: '다른 분 (비우기)' }).click()
   await expect.poll(() => window.getByLabel(/^계좌번호/).inputValue()).toBe('')
 
-  // Of namesakes the chosen one pays.
+  // Of two clients with the same name, the chosen one is linked.
   await window.getByLabel(/^주문서 연결/).click()
   await page.getByPlaceholder('이름 또는 연락처로 검색').fill('이바다')
   await page.getByRole('button', { name: /^이바다 600202/ }).click()
 
-  // An account that is drawn from already is asked about.
+  // The user is asked, because another member has the same account.
   await window.getByLabel(/^은행/).selectOption({ label: '국민은행 (004)' })
   await window.getByLabel(/^계좌번호/).fill('11122233344')
   await window.getByLabel(/^생년월일/).fill('500101')
@@ -196,7 +196,7 @@ test('an account stays with the person under whose name it was entered', async (
   expect([hp_no, account_name]).toEqual(['01000002002', '박새봄'])
   expect(server.as().records.get('clients', client_id)).toMatchObject({ phone1: '01000002002' })
 
-  // A later agreement is stored with its upload: the window has nothing to lose.
+  // The upload has stored the agreement, so the window closes without a question.
   await row('M-2').click()
   await window.getByRole('button', { name: '이전' }).click()
   await window

@@ -24,12 +24,12 @@ import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSumma
 const silent = { silent: true }
 const IN_ONE_ADDRESS = 300
 const NONE: WithdrawalSummary = { pending: [] }
-/** Whoever has handed in no more than the agreement has no name yet. */
+/** A member with only an agreement has no name yet. */
 const called = ({ member_name, member_id }: CmsMember) => member_name || member_id
 
-/** Who pays by automatic transfer, what the bank says of them, and what was last drawn from each. */
+/** The members, with their state at the bank and their latest withdrawals. */
 export function useCmsMembers() {
-  /** Null as long as nobody knows what was drawn. */
+  /** Null until loaded. */
   const withdrawals = shallowRef<CmsWithdrawal[] | null>(null)
   const summary = computed(() => withdrawals.value && cmsWithdrawalSummary(withdrawals.value))
   const withdrawalsOf = ({ member_id }: CmsMember) =>
@@ -91,7 +91,7 @@ export function useCmsMembers() {
     }
   }
 
-  /** One question for all that are listed, as far as an address can hold them. */
+  /** Checks all listed members. The IDs are part of the URL, which limits their number per request. */
   async function checkAllMembers() {
     const asked = members.found.map((one) => one.member_id)
     if (!asked.length || members.loading || isCheckingMembers.value) return
@@ -122,7 +122,7 @@ export function useCmsMembers() {
   }
 
   const isCheckingWithdrawals = ref(false)
-  /** The bank is asked about one after the other; the list then says what it answered. */
+  /** Requests the results one by one. The server stores them, so the list is read again. */
   async function checkWithdrawals(pending: readonly CmsWithdrawal[], label: string) {
     if (isCheckingWithdrawals.value || !pending.length) return
     isCheckingWithdrawals.value = true
@@ -190,7 +190,7 @@ export function useCmsMembers() {
       const text = failureReason(error, '잠시 후 다시 시도하세요.')
       if (!isReported(error)) $toast.error('환자 연결 실패', text)
     }
-    // Whatever became of it, the server says who is linked.
+    // Also after a failure, the server knows which client is linked.
     try {
       const { data } = await ask('GET /thebill/memberRecipients', { memberId }, silent)
       members.patch(memberId, { recipients: data ?? [] })

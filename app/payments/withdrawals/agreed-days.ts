@@ -3,7 +3,7 @@ import { ask, forEachLimited, isResponseLost } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 
 const MONTH_END = 31
-/** "15" → 15, "말" → 31 (the end of any month); 0 where no day is written. */
+/** "15" → 15, "말" → 31 (the end of any month), no day → 0 */
 export function agreedDayOf(written: unknown): number {
   const text = String(written ?? '')
   const day = text.includes('말') ? MONTH_END : Number(digitsOf(text))

@@ -1,6 +1,6 @@
 import type { CmsSchedule } from '@bridge/server'
 
-/** A day on which can still be drawn, "YYYY-MM-DD", and until when that can be ordered or taken back. */
+/** A day on which withdrawals are possible ("YYYY-MM-DD"), and the deadline for ordering and cancelling them. */
 export interface BankDay {
   day: string
   until: string
@@ -23,7 +23,7 @@ export const withdrawDateErrorFor = (days: readonly BankDay[], day: string): str
     ? ''
     : '이 날짜는 신청할 수 없습니다. 주말·공휴일이거나 마감(전 영업일 17시)이 지났습니다.'
 
-/** The day of a month on which can be drawn, for whoever pays on that date; the last one for those who pay at its end. */
+/** The first possible day of the month from `date` on, else the last one. `isLast`: the member pays at the end of the month. */
 export function withdrawDateForDay(
   days: readonly BankDay[],
   month: string,

@@ -25,7 +25,7 @@ import {
 /** `refused`: it can be sent again. `held`: the member's money is drawn already, or may be. */
 export type WithdrawalEnd = 'done' | 'refused' | 'held'
 
-/** Many withdrawals, one after the other. They go on when their window is closed, and end with the session. */
+/** Withdrawals sent one after the other. The run continues after its window is closed, and ends with the session. */
 export const bulkRun = shallowReactive({
   user: 0,
   orders: [] as readonly WithdrawalOrder[],
@@ -41,7 +41,7 @@ registerUnsaved({
   },
 })
 
-/** A bank that does not answer takes most of a minute for each withdrawal. */
+/** Without a response, each withdrawal takes most of a minute. */
 const MAX_UNKNOWN_IN_A_ROW = 2
 
 /**
@@ -60,7 +60,7 @@ export async function registerAll(
   const counts = { done: 0, failed: 0, unknown: 0, unsent: 0 }
   let unknownInARow = 0
   for (const [at, order] of orders.entries()) {
-    // The next user's company has members of the same numbers.
+    // Members of the next user's company may have the same IDs.
     if (session.number !== user) return
     keepUnsent(orders.slice(at))
     try {
@@ -100,7 +100,7 @@ export async function registerAll(
   await tellEnd(counts, failures, doubles)
 }
 
-/** Names the members who are to be drawn from twice in a month, in a dialog; nothing where there are none. */
+/** Names members with two withdrawals in a month, for a dialog; "" if there are none. */
 export function doublesBox(doubles: readonly CmsWithdrawal[]): string {
   const names = [...new Set(doubles.map(({ member_id, member_name }) => `${member_name}(${member_id})`))]
   const lines = [
@@ -110,7 +110,7 @@ export function doublesBox(doubles: readonly CmsWithdrawal[]): string {
   return names.length ? dialogInfoBox(lines, 'bad') : ''
 }
 
-/** Two of one name are told apart. */
+/** Adds the ID if several members have the same name. */
 const nameAmong = (orders: readonly WithdrawalOrder[], { memberName, memberId }: WithdrawalOrder) =>
   orders.filter((one) => one.memberName === memberName).length > 1 ? `${memberName}(${memberId})` : memberName
 

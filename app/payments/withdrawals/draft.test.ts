@@ -81,7 +81,7 @@ test('the draft knows who was drawn from, who cancelled, and who pays at the end
     drawn('back', '20250210'),
     drawn('back', '20250305', 4),
     drawn('left', '20250210', 3),
-    // Their records were deleted: the month has its withdrawal all the same, and older ones are forgotten.
+    // Deleted records: one of this month counts, an older one does not.
     { ...drawn('hidden', '20250305'), is_deleted: 1 },
     { ...drawn('new', '20250210'), is_deleted: 1 },
   ]
@@ -102,7 +102,7 @@ test('the draft knows who was drawn from, who cancelled, and who pays at the end
   expect(buildDraftNotice(draft, rows, { hasAgreedDays: true })).toContain('신청서에 지정한 날이나 지난번에')
   const bare = draftRows(members, null, '2025-03', bankDays('06'))
   expect([bare.length, bare[0].reqAmt, bare[0].withdrawDate]).toEqual([7, null, ''])
-  // Without the bank's calendar nobody can say that no day is left.
+  // Without the bank's calendar, it is unknown whether a day is left.
   expect(
     [true, false].map((knowsDays) => /남아 있지/.test(buildDraftNotice(draft, bare, { knowsDays }))),
   ).toEqual([true, false])

@@ -3,7 +3,7 @@ import { isMonthEnd, monthEnd, monthStart } from '@/core/text/days'
 import { toBankDate, toDashDate, withdrawDateForDay, type BankDay } from './bank-days'
 
 const DRAFT_LOOKBACK_MONTHS = 3
-/** Waiting, drawn, failed, being cancelled: the month has its withdrawal. */
+/** Pending, completed, failed, being cancelled: the month counts as registered. */
 const REGISTERED_WITHDRAWAL_STATUSES = [0, 1, 2, 3]
 const CANCELLED_WITHDRAWAL_STATUSES = [3, 4]
 
@@ -13,10 +13,10 @@ const isRegistered = (withdrawal: CmsWithdrawal) => hasStatus(REGISTERED_WITHDRA
 const isCancelled = (withdrawal: CmsWithdrawal) => hasStatus(CANCELLED_WITHDRAWAL_STATUSES, withdrawal)
 
 const orderOf = ({ withdraw_date, message_no }: CmsWithdrawal) => `${withdraw_date} ${message_no}`
-/** Of two withdrawals of a member. */
+/** For two withdrawals of one member. */
 export const isLaterRecord = (one: CmsWithdrawal, other: CmsWithdrawal) => orderOf(one) > orderOf(other)
 
-/** The days whose withdrawals a draft looks at. */
+/** Period of the withdrawals that a draft is based on. */
 export const draftQueryRange = (month: string) => ({
   startDate: toBankDate(monthStart(`${month}-01`, -DRAFT_LOOKBACK_MONTHS)),
   endDate: toBankDate(monthEnd(`${month}-01`)),
@@ -25,9 +25,9 @@ export const draftQueryRange = (month: string) => ({
 export interface WithdrawalDraft {
   /** The latest withdrawal of each member before the month. */
   past: Map<string, CmsWithdrawal>
-  /** Who has one in the month. */
+  /** Members with a withdrawal in the month. */
   registered: Set<string>
-  /** Whose withdrawal of the month was cancelled: nobody is drawn from again unasked. */
+  /** Members whose withdrawal of the month was cancelled. They are not preselected. */
   cancelled: Set<string>
 }
 
@@ -48,7 +48,7 @@ export function buildDraft(withdrawals: readonly CmsWithdrawal[], month: string)
 
 const dateOf = ({ withdraw_date }: CmsWithdrawal) => Number(withdraw_date.slice(6, 8)) || 0
 
-/** The date on which most members pay, the smaller of two; 0 when nobody has paid yet. */
+/** The most common day of the month, of two the earlier one; 0 without past withdrawals. */
 export function mostUsedWithdrawDay({ past }: WithdrawalDraft): number {
   const counts = new Map<number, number>()
   for (const one of past.values()) counts.set(dateOf(one), (counts.get(dateOf(one)) ?? 0) + 1)
@@ -56,17 +56,17 @@ export function mostUsedWithdrawDay({ past }: WithdrawalDraft): number {
   return first?.[0] ?? 0
 }
 
-/** A proposed withdrawal, as it stands in the table. */
+/** A row of the draft. */
 export interface DraftRow {
   memberId: string
   memberName: string
-  /** "YYYY-MM-DD", or nothing. */
+  /** "YYYY-MM-DD" or "". */
   withdrawDate: string
   reqAmt: number | null
-  /** For the member's bankbook: the month, until somebody types. */
+  /** Shown in the member's bankbook: the month, unless edited. */
   accountDesc: string
   isDescTyped: boolean
-  /** Where the amount comes from. */
+  /** Date of the withdrawal that the amount comes from. */
   lastWithdrawDate: string
   lastCancelled: boolean
 }
@@ -74,8 +74,8 @@ export interface DraftRow {
 export const monthOf = (day: string): string => day.slice(5, 7)
 
 /**
- * A row for each member who can be drawn from and has no withdrawal in the month. `agreedDays` come before the day of the last
- * withdrawal, which may have been moved past a weekend. Without a draft a row holds the name alone.
+ * A row for each member without a withdrawal in the month. `agreedDays` come before the day of the last withdrawal, which may
+ * have been moved past a weekend. Without a draft, a row has only the name.
  */
 export function draftRows(
   members: readonly CmsMember[],
@@ -109,7 +109,7 @@ export function draftRows(
     })
 }
 
-/** Who is to be drawn from unless somebody says otherwise. */
+/** Preselected for registration. */
 export const isProposed = ({ reqAmt, lastCancelled }: DraftRow) => !!reqAmt && !lastCancelled
 
 export function buildDraftNotice(
@@ -120,7 +120,7 @@ export function buildDraftNotice(
   if (!draft) return '지난 출금을 불러오지 못했습니다. 금액을 직접 입력해 주세요.'
   const { size } = draft.registered
   const left = size && `이번 달에 이미 등록된 ${size}명은 목록에서 뺐습니다.`
-  // Without anybody to draw from, amounts and days are nothing to speak of.
+  // Without rows there are no amounts or dates to explain.
   if (!rows.length) return left || ''
   const filled = rows.filter(({ reqAmt }) => reqAmt).length
   const cancelled = rows.filter(({ lastCancelled }) => lastCancelled).length

@@ -3,17 +3,17 @@ import { companyKey, todayInKorea } from '@/core'
 import { toBankDate } from './bank-days'
 
 /**
- * What a server's list may not tell of a member's money: an order of which nobody has said what became of it, and a
- * withdrawal that was drawn before its record was deleted. Kept on this computer until its month is over; it names nobody.
+ * A withdrawal that the server's list may not show: its outcome is unknown, or its record was deleted. Stored on this computer
+ * until the end of its month, without names.
  */
 interface SentNote {
   memberId: string
   /** "YYYY-MM-DD" */
   withdrawDate: string
   reqAmt: number
-  /** Withdrawals that were there before: another one that says the same is the one that was sent. */
+  /** Numbers of earlier withdrawals. An equal one with another number is the one that was sent. */
   known: readonly string[]
-  /** Its record was deleted. */
+  /** Completed, but its record was deleted. */
   isDrawn?: boolean
 }
 
@@ -26,7 +26,7 @@ function read(): SentNote[] {
 }
 const write = (notes: readonly SentNote[]) => localStorage.setItem(store(), JSON.stringify(notes))
 
-/** Stores the note; the result removes it again, and leaves an equal one of an earlier try. */
+/** Stores the note. The returned function deletes it, but not an equal one of an earlier attempt. */
 export function keepNote(note: SentNote): () => void {
   const text = JSON.stringify(note)
   write([...read(), note])
@@ -37,7 +37,7 @@ export function keepNote(note: SentNote): () => void {
   }
 }
 
-/** What was once unknown has been decided: the member's money is ordered for that month. */
+/** Call it after a withdrawal was registered: deletes notes of unknown outcomes in its month. */
 export function forgetUnknown({ memberId, withdrawDate }: Pick<SentNote, 'memberId' | 'withdrawDate'>): void {
   const month = withdrawDate.slice(0, 7)
   const isIt = (note: SentNote) =>
@@ -45,7 +45,7 @@ export function forgetUnknown({ memberId, withdrawDate }: Pick<SentNote, 'member
   write(read().filter((note) => !isIt(note)))
 }
 
-/** Those of a month that do not stand in the server's list after all. */
+/** Notes of a month whose withdrawals are missing in the server's list. */
 export function notesBeside(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
   const isListed = ({ memberId, withdrawDate, reqAmt, known, isDrawn }: SentNote) =>
     listed.some(

@@ -4,7 +4,7 @@ import { toBankDate } from './bank-days'
 import { notesBeside } from './sent-notes'
 import { takesMoney, type WithdrawalOrder } from './withdraw'
 
-/** What a run has still to send. It outlives the session on this computer, so it holds no names. */
+/** Withdrawals that a run has not sent yet. Stored beyond the session, so without names. */
 type Unsent = Pick<WithdrawalOrder, 'memberId' | 'withdrawDate'>
 const storageKey = () => `cmsUnsent_${companyKey()}`
 

@@ -24,7 +24,7 @@ import { doublesIn, takesMoney } from './withdraw'
 
 const silent = { silent: true }
 
-/** The bank's calendar and the members who can be drawn from, read anew with each window. */
+/** The bank's calendar and the active members, read for each window. */
 export function useBank() {
   const members = useList<CmsMember>({
     key: 'member_id',
@@ -32,7 +32,7 @@ export function useBank() {
     enabled: () => false,
     read: (_, request) => readMembers({ status: 1 }, request),
   })
-  /** None while nobody knows: then every day passes, and the bank decides. */
+  /** Empty if unknown: then every day is accepted, and the bank decides. */
   const days = shallowRef<readonly BankDay[]>([])
   async function readDays() {
     try {
@@ -127,7 +127,7 @@ export function useWithdrawals() {
 
   async function deleteRecord(row: CmsWithdrawal) {
     const withdrawDate = toDashDate(row.withdraw_date)
-    // A server that forgets it would have the month's draft offer the member again.
+    // If the server does not return deleted records, the draft would propose the member again.
     const counts = takesMoney(row) && withdrawDate.slice(0, 7) >= today.value.slice(0, 7)
     const isSure = await confirm(
       '출금 이력 삭제',

@@ -12,7 +12,7 @@ import { reportUnsent } from './unsent'
 import { useWithdrawals } from './useWithdrawals'
 import { cancelDuplicates, DuplicateWithdrawalError, withdraw, type WithdrawalOrder } from './withdraw'
 
-/** The mock server plays the bank; its journal says what the bank was really asked for. */
+/** The mock server simulates the bank. Its journal lists what was ordered there. */
 let server: TestServer
 let day: string
 let number = 0
@@ -41,7 +41,7 @@ function member(memberName: string): WithdrawalOrder {
   return { memberId, memberName, withdrawDate: day, reqAmt: 30_000, accountDesc: '01' }
 }
 
-/** How often the bank is to draw from the member. */
+/** Number of withdrawals ordered from the bank for the member. */
 function drawn({ memberId }: WithdrawalOrder): number {
   const texts = server.as().records.list('journal', { kind: 'bank' })
   const mine = texts.filter(({ receiver }) => receiver === memberId).map(({ text }) => String(text))
@@ -62,21 +62,21 @@ test('an order whose answer was lost is found, and not sent again', async () => 
 test('while nobody knows what became of an order, another one goes out only when the user has seen it', async () => {
   server.next(REGISTER, { refused: 504 })
   await expect(withdraw(order)).rejects.toThrow()
-  // A restart of the program forgets nothing, and another amount is the same money.
+  // Also after a restart, and with another amount.
   const again = await withdraw({ ...order, reqAmt: 25_000 }).catch(
     (error: DuplicateWithdrawalError) => error.twins,
   )
   expect(again).toEqual([`${day} · 30,000원 · 등록 결과를 알 수 없음`])
   expect(drawn(order)).toBe(0)
 
-  // Neither a refusal of the next try nor a sign-out makes the first one known.
+  // A refusal of the next attempt and a sign-out keep the note of the first one.
   server.next(REGISTER, { refused: 409 })
   await expect(withdraw(order, again as string[])).rejects.toThrow()
   clearAllStorage('everything')
   localStorage.setItem('token', await server.token('admin'))
   await expect(withdraw(order)).rejects.toThrow(DuplicateWithdrawalError)
 
-  // The bank has worked on it all the while.
+  // The bank has executed the first one meanwhile.
   await colleague(order)
   const [there] = (await withdraw(order).catch((error: DuplicateWithdrawalError) => error.twins)) as string[]
   expect(there).toContain('대기')
@@ -248,7 +248,7 @@ test('a run sends each once, goes on after a no, and names what is held and who 
   const ends: string[] = []
   await registerAll([twice, fine, namesake, held], async ({ memberId }, end) => {
     ends.push(end)
-    // Another computer was in the same moment.
+    // A colleague orders at the same moment.
     if (memberId === twice.memberId) await colleague({ ...twice, reqAmt: 25_000 })
   })
   expect([ends, bulkRun.isOn]).toEqual([['done', 'done', 'refused', 'held'], false])

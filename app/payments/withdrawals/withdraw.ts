@@ -5,7 +5,7 @@ import { readWithdrawals } from '../cms-records'
 import { toBankDate, toDashDate } from './bank-days'
 import { forgetUnknown, keepNote, notesBeside } from './sent-notes'
 
-/** What the bank is asked for. */
+/** A withdrawal to be ordered from the bank. */
 export interface WithdrawalOrder {
   memberId: string
   memberName: string
@@ -27,14 +27,14 @@ const withdrawalsOfMonth = (day: string) =>
     withDeleted: 1,
   })
 
-/** Waiting, drawn, or perhaps still drawn: neither failed nor cancelled. */
+/** Pending, completed, or being cancelled, which may fail. */
 export const takesMoney = ({ status }: CmsWithdrawal) => [0, 1, 3].includes(Number(status))
-/** Waiting or drawn. One that is being cancelled can't take the place of another one. */
+/** Pending or completed. One that is being cancelled doesn't make another one a duplicate. */
 const isDue = ({ status }: CmsWithdrawal) => [0, 1].includes(Number(status))
 
 const DELETED = '출금 후 이력 삭제'
 
-/** What else takes money from the member in that month, or may do so, in words. */
+/** Texts of the member's withdrawals in that month, including those with an unknown outcome. */
 function twinsOf({ memberId, withdrawDate }: WithdrawalOrder, listed: readonly CmsWithdrawal[]): string[] {
   const words = (day: string, amount: number, state: string) =>
     `${day} · ${$format.price(amount)}원 · ${state}`
@@ -56,14 +56,14 @@ function twinsOf({ memberId, withdrawDate }: WithdrawalOrder, listed: readonly C
   ]
 }
 
-/** Nothing was sent: the member would be drawn from twice in a month. */
+/** Nothing was sent, because the member has a withdrawal in that month already, or may have. */
 export class DuplicateWithdrawalError extends RefusedPayload {
   constructor(readonly twins: readonly string[]) {
     super(`같은 달 출금이 이미 있어 보내지 않았습니다. ${twins.join(', ')}`)
   }
 }
 
-/** What was sent, and which withdrawals of that member and day were there before. */
+/** A registered withdrawal. `known`: numbers of the member's earlier ones on that day. */
 export interface Sent extends WithdrawalOrder {
   messageNo: string
   known: readonly string[]
@@ -82,7 +82,7 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
 
   const { memberId, withdrawDate, reqAmt } = order
   const day = toBankDate(withdrawDate)
-  // Day and number together are a withdrawal's own.
+  // Numbers are unique only within a day.
   const known = listed
     .filter((one) => one.member_id === memberId && one.withdraw_date === day)
     .map(({ message_no }) => message_no)
@@ -91,7 +91,7 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
     (await ask('POST /thebill/registerWithdrawal', { ...order, withdrawDate: day }, silent)).data.messageNo
   try {
     let messageNo = await send()
-    // That was the answer to an earlier one, which the user has seen: this one is still to be sent.
+    // The result is that of an earlier order, which the user has seen. This one is still to be sent.
     if (known.includes(messageNo)) messageNo = await send()
     forgetUnknown(order)
     return { ...order, messageNo, known }
@@ -101,7 +101,7 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
   }
 }
 
-/** How often equal withdrawals are looked for: another computer may still be sending while the first ones are cancelled. */
+/** How often duplicates are searched: another computer may still be sending while the first ones are cancelled. */
 const ROUNDS = 3
 
 /**
@@ -133,14 +133,14 @@ export async function cancelDuplicates(sent: readonly Sent[]): Promise<CmsWithdr
   }
 }
 
-/** Withdrawals of members from whom several are to be drawn in one month. */
+/** Withdrawals of members who have several in one month. */
 export function doublesIn(listed: readonly CmsWithdrawal[]): CmsWithdrawal[] {
   const months = new Map<string, CmsWithdrawal[]>()
   for (const one of listed.filter(isDue)) {
     const key = `${one.member_id} ${one.withdraw_date.slice(0, 6)}`
     months.set(key, [...(months.get(key) ?? []), one])
   }
-  // What has been drawn already can no longer be chosen between.
+  // If all are completed, none can be cancelled.
   return [...months.values()]
     .filter((all) => all.length > 1 && all.some(({ status }) => Number(status) === 0))
     .flat()

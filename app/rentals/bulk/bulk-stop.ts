@@ -14,8 +14,8 @@ const nameOf = ({ oxy_rental_name, oxy_number }: OxygenDevice) =>
   `${oxy_rental_name || '-'} (${oxy_number || '-'})`
 
 /**
- * Takes devices back from many patients, one rental after the other. What comes back of a rental follows from the devices
- * that are out now, not from those that the user has seen. `ended` are the orders with nothing left.
+ * Collects devices, one rental after the other. A rental ends if none of the devices that are rented now remains, whatever the
+ * user has seen. `ended`: the orders of these rentals.
  */
 export async function stopDevices(
   chosen: readonly OxygenDevice[],

@@ -2,7 +2,7 @@ import type { OxygenDevice } from '@bridge/server'
 import { unitKind } from '@/core'
 import type { Column } from '@/shell/ui'
 
-/** What tells one rented device from another. */
+/** Columns that identify a rented device. */
 export const deviceColumns: Column<OxygenDevice>[] = [
   { key: 'oxy_number', label: '관리번호', width: '130px', format: (number) => number || '-' },
   { key: 'oxy_name', label: '제품명', format: (name) => name || '-' },

@@ -18,7 +18,7 @@ import { stopDevices } from './bulk-stop'
 import StopForm, { type BulkStop } from './StopForm.vue'
 import SwapCheck from './SwapCheck.vue'
 
-/** Rented concentrators, to be taken back or swapped many at a time. */
+/** Rented concentrators, to be collected or replaced in bulk. */
 export function useRentalManagement(onRefresh: () => void) {
   const all = shallowRef<readonly OxygenDevice[]>([])
   const searchIn = ({ oxy_number, oxy_name, oxy_rental_name }: OxygenDevice) => [
@@ -35,7 +35,7 @@ export function useRentalManagement(onRefresh: () => void) {
   })
   const swaps = useList({ key: 'num', ticks: 'kept', searchIn, rows: () => stops.all })
 
-  /** Which device takes the place of which is work that a stray key should not undo. */
+  /** The chosen replacements are lost when the window closes. */
   const unsaved = useUnsaved({
     isChanged: () => state.targets.size > 0,
     isSaving: () => state.isRunning,
@@ -47,7 +47,7 @@ export function useRentalManagement(onRefresh: () => void) {
     stops,
     swaps,
     free: () => freeDevices(all.value),
-    /** What takes the place of a device, by its number. */
+    /** Chosen replacements, by the `num` of the rented device. */
     targets: new Map<number, OxygenDevice>(),
     setTarget,
     stop: () => running(stop),
@@ -64,7 +64,7 @@ export function useRentalManagement(onRefresh: () => void) {
     }
   }
 
-  /** In the order in which they are listed, also what a search hides. */
+  /** Selected devices in the order of the list, also those hidden by a search. */
   const chosenIn = (list: typeof swaps) => stops.all.filter(list.isSelected)
 
   async function done(outcome: RunOutcome, title: string, failed: string) {
@@ -96,7 +96,7 @@ export function useRentalManagement(onRefresh: () => void) {
         () => stopDevices(devices, facts),
       )
       stops.selected = []
-      // Nobody was asked about the transfers of those who have nothing left.
+      // Bank transfers continue after the end of a rental, so the user is told.
       void tellRunningTransfers(outcome.ended)
       await done(outcome, '일괄 대여 중지 완료', '일괄 대여 중지 실패')
     } catch (error) {

@@ -2,7 +2,7 @@ import type { RentalHistoryEntry } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
 import { matchAccounts, paymentStatusOf, rentalAccountPayments, type CustomerAccounts } from '@/payments'
 
-/** A numbered period of a rental, put together from what has happened to it. */
+/** A numbered period of a rental, built from its history. */
 export interface RentalPeriod {
   number: number
   /** "YYYY-MM-DD" */
@@ -10,9 +10,9 @@ export interface RentalPeriod {
   end: string
   /** The extension that opened it; the first period has none. */
   extension: RentalHistoryEntry | null
-  /** The entry that says what was paid for it. */
+  /** The entry with its payment. */
   payment: RentalHistoryEntry | null
-  /** "" where nothing is paid or expected. */
+  /** Payment status, or "" without a payment. */
   status: string
   memos: RentalHistoryEntry[]
 }
@@ -21,7 +21,7 @@ const DAY_MS = 86_400_000
 const midnight = (day: string) => Date.parse(`${day}T00:00:00+09:00`)
 const dayAt = (moment: number) => dayOf(new Date(moment).toISOString())
 
-/** When something happened. A time that names no zone is Korean. */
+/** Times without a zone are Korean. */
 function momentOf({ date, created_at }: RentalHistoryEntry): number {
   const text = String(date || created_at || '')
     .trim()
@@ -31,7 +31,7 @@ function momentOf({ date, created_at }: RentalHistoryEntry): number {
 }
 
 const USUAL_DAYS = 30
-/** For how long a rental was extended: as the program itself has put it, else the first number of days in the memo. */
+/** Days of an extension: from the text of the program itself, else the first number of days in the memo. */
 export function extendedDays(memo: string | null | undefined): number {
   const told = /^.*(?=연장되어)/.exec(memo ?? '')?.[0] ?? memo ?? ''
   return Number(/(\d+)일/.exec(told)?.[1]) || USUAL_DAYS
@@ -41,8 +41,8 @@ export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
   Math.trunc(Number(payment_amount)) || 0
 
 /**
- * The periods of a rental, the newest first. Every extension opens one; a payment belongs to the period in which it was
- * made, else to the nearest within a week, and to one only.
+ * The periods of a rental, newest first. Every extension opens one. A payment belongs to one period only: the one in which it was
+ * made, else the nearest within a week.
  */
 export function rentalPeriods(
   entries: readonly RentalHistoryEntry[],
@@ -63,7 +63,7 @@ export function rentalPeriods(
     const { payment } = period
     if (payment) free.delete(payment)
     const stored = payment?.payment_status ?? ''
-    // What staff have set by hand stays.
+    // A status set by staff stays.
     const isOpen = payment?.payment_type === '가상계좌' && ['', '대기'].includes(stored)
     const account = isOpen && accounts.get(payment.num)
     const status = account ? paymentStatusOf(account) : isOpen ? '대기' : stored

@@ -4,7 +4,7 @@ import { ask } from '@/core'
 
 type Fields = StoredOrderState['fields']
 
-/** What a rental's page can change of its order. */
+/** Fields of the order that the rental page can change. */
 export const rentalChange = (fields: Fields): RentalChange => ({
   rental_start: fields.rental_start || null,
   rental_end: fields.rental_end || null,

@@ -10,15 +10,15 @@ import { changeRental } from './stop-rental'
 import { useExtension } from './useExtension'
 import { useRentalHistory } from './useRentalHistory'
 
-/** A rental on the server, and how its next answers come out. */
+/** The rental on the server. */
 let stored: Record<string, unknown>
 let entries: RentalHistoryEntry[]
-/** Milliseconds until the history is answered. */
+/** Response time of the history in milliseconds. */
 let historyDelay: number
 let trouble: { move?: 'lost' | 'refused'; note?: 'lost' | 'refused'; stop?: 'lost' | 'refused' }
 let asked: ReturnType<typeof fakeServer>
 
-/** Does the work or not, and answers or not. */
+/** Executes a request and responds, unless `trouble` says otherwise. */
 function answer(name: keyof typeof trouble, work: () => void) {
   const how = trouble[name]
   delete trouble[name]
@@ -110,7 +110,7 @@ test.each<[string, typeof trouble, [end: string, notes: number]]>([
   ['the payment is refused', { note: 'refused' }, ['2026-03-02', 0]],
 ])('a rental is extended with its payment: %s', async (_, how, expected) => {
   const { extension, order } = await open()
-  // Chosen on screen, not stored: an extension collects nothing.
+  // Chosen on the page, but not stored by an extension.
   order.fields.delivery_status = '4'
   // By a colleague, since the page was read.
   stored.delivery_date = '2026-02-14'
@@ -211,7 +211,7 @@ test.each([
   if (how) trouble.stop = how
   await changeRental(order, 'stop')
   expect([order.stored.rental_status, titles()]).toEqual([status, [title]])
-  // Who goes on paying is named.
+  // The user is told whose bank transfers continue.
   const named = () => globalMessageSystem.messages.some(({ text }) => text?.includes('김하늘님'))
   if (status) await vi.waitFor(() => expect(named()).toBe(true))
 })

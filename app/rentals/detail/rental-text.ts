@@ -2,7 +2,7 @@ import { deliveryMethodLabel, deliveryStatusLabel } from '@/core'
 import { lineNames } from '@/orders'
 import type { StoredOrderState } from '@/orders/detail'
 
-/** A rental in words, as it is sent to colleagues. */
+/** Text about a rental, for a message to colleagues. */
 export function rentalText(
   { fields, lines }: Pick<StoredOrderState, 'fields' | 'lines'>,
   memos: readonly string[],

@@ -21,7 +21,7 @@ const TEXTS = {
   },
 } as const
 
-/** Stops a rental, or lets it go on. Whatever comes of it, the page then shows how the rental stands. */
+/** Stops or resumes a rental, and reloads it, also after a failure. */
 export async function changeRental(order: StoredOrderState, change: keyof typeof TEXTS): Promise<void> {
   const { question, done, failed, refused, alreadyDone } = TEXTS[change]
   const answer = await $dialog.confirm({ kind: 'warning', cancel: '취소', focus: 'cancel', ...question })
@@ -33,7 +33,7 @@ export async function changeRental(order: StoredOrderState, change: keyof typeof
       : ask('POST /cancelStopRental/:id', { id, orderId: id }, silent)
   try {
     const { message } = await send()
-    // Nobody was asked about them, so they go on.
+    // Bank transfers continue after the stop, so the user is told.
     if (change === 'stop') void tellRunningTransfers([id])
     await $dialog.alert('success', done, message ?? '', { closeOnBackdrop: false })
     order.tell.orderUpdated()

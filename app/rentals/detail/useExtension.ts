@@ -23,16 +23,13 @@ import type { RentalHistory } from './useRentalHistory'
 
 const MONTH_DAYS = 30
 const MOST_DAYS = 3650
-/** Money that comes later. */
+/** Payment methods whose money arrives later. */
 const LATER = ['가상계좌', 'CMS']
 
-/**
- * Extends a rental and notes the payment. One that was begun and has not ended comes before the next extension, also after a
- * restart.
- */
+/** Extends a rental and records the payment. An unfinished extension is completed before the next one, also after a restart. */
 export function useExtension(order: StoredOrderState, history: RentalHistory) {
   const state = reactive({
-    /** The payment of an extension that is not noted yet. */
+    /** Payment of an unfinished extension. */
     missing: null as Payment | null,
     extend,
     recordMissing,
@@ -44,7 +41,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   }
   void look()
 
-  /** Shows the end that is stored now, also where another one was typed. */
+  /** Reloads the rental. Returns whether its end is `end`, which then replaces another typed end. */
   async function reload(end: string): Promise<boolean> {
     await Promise.all([order.load(), history.load()])
     const isMoved = dayOf(order.stored.rental_end) === end
@@ -54,7 +51,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
 
   const warn = (title: string, text: string) => $dialog.alert('warning', title, text)
 
-  /** Answers whether the extension and its payment are stored. */
+  /** Returns whether the extension and its payment are stored. */
   function extend(typed: number | null): Promise<boolean | undefined> {
     return order.alone(async () => {
       const earlier = await look()
@@ -120,7 +117,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     await $dialog.alert('success', '결제 및 연장 완료', undefined, { html })
     const startOf = (text?: string | null) => addDays(extendedTo(text), -extendedDays(text))
     const from = startOf(memo)
-    // The second form is that of an extension together with others.
+    // The bulk extension adds a calendar month instead of 30 days.
     const isFromSameDay = ({ memo }: RentalHistoryEntry) =>
       startOf(memo) === from || extendedTo(memo) === nextEnd(from)
     const doubled = history.entries.filter((entry) => !earlier.has(entry.num) && isFromSameDay(entry))
@@ -145,7 +142,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     await $dialog.alert('warning', title, undefined, { html })
   }
 
-  /** What was begun is stored, or the user leaves it for later; of what was refused at once nothing is left. */
+  /** Reports the error. If only the payment is missing, offers to store it now or later. */
   async function askToGoOn(error: unknown): Promise<boolean> {
     const begun = await look()
     const isMoved = await reload(begun?.end ?? '')

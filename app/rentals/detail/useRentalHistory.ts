@@ -14,7 +14,7 @@ import {
 } from '@/payments'
 import { rentalPeriods, type RentalPeriod } from './periods'
 
-/** What has happened to a rental, as the numbered periods that staff think in. */
+/** The history of a rental, and its numbered periods. */
 export function useRentalHistory(order: StoredOrderState) {
   const silent = { silent: true }
   const load = coalesce(read)
@@ -54,10 +54,10 @@ export function useRentalHistory(order: StoredOrderState) {
     await load()
     await accounts.follow()
   }
-  // Whatever changes the order leaves an entry.
+  // Every change of the order can add an entry.
   watch(() => order.stored, reload, { immediate: true })
 
-  /** A virtual account was sent to the customer: its payment waits for the money. */
+  /** Records the pending payment of a virtual account that was sent. */
   async function recordAccount(sent: AccountSentForOrder): Promise<void> {
     const payment = {
       orderId: order.id,
@@ -110,7 +110,7 @@ export function useRentalHistory(order: StoredOrderState) {
     }
   }
 
-  /** The extension that opened the period; of the first one its payment, else its newest memo. */
+  /** Deletes the extension that opened the period. For the first period, deletes its payment, else its newest memo. */
   async function remove(number: number): Promise<void> {
     const period = periodOf(number)
     const entry = period?.extension ?? period?.payment ?? period?.memos[0]

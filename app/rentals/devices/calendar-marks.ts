@@ -1,7 +1,7 @@
 import type { OxygenHistoryEntry, OxygenSchedule } from '@bridge/server'
 import { addDays, dayOf } from '@/core/text/days'
 
-/** What a device's calendar draws: strips for what lasts, rings for what happens on a day. Days are "YYYY-MM-DD". */
+/** Marks in the calendar of a device: strips for periods, rings for events. Days are "YYYY-MM-DD". */
 
 export const RENTAL_PERIOD = '대여기간'
 export const MARK_COLOURS: Record<string, string> = {
@@ -14,7 +14,7 @@ export const MARK_COLOURS: Record<string, string> = {
 }
 const LANES = [RENTAL_PERIOD, '입원', '기타']
 
-/** Days that follow one another, first and last included. */
+/** Both ends are included. */
 interface Period {
   kind: string
   start: string
@@ -39,7 +39,7 @@ function periodOf(schedule: Marked, today: string): Period {
   return { kind, start, end: dayOf(end_date) || (kind === '입원' ? today : start) }
 }
 
-/** Everything that lasts; what touches or overlaps and is of one kind becomes one. */
+/** Joins adjacent and overlapping periods of one kind. */
 export function periodsOf(
   rental: Omit<Period, 'kind'>,
   schedules: readonly Marked[],
@@ -74,7 +74,7 @@ export const stripsOn = (day: string, periods: readonly Period[]): Strip[] =>
     }))
     .sort((one, other) => one.lane - other.lane)
 
-/** What happened on which day, each kind once; the last one lies on top. */
+/** Kinds of events by day, each once. The last one is drawn on top. */
 export function ringsOf(
   schedules: readonly Marked[],
   history: readonly OxygenHistoryEntry[],

@@ -68,7 +68,7 @@ test('a device that meanwhile went to another patient is shown anew before anyth
   expect([asked.length, saved.mock.calls.length, card.device.oxy_rental_name]).toEqual([1, 0, '이웃'])
   expect(card.fields.oxygenStart).toBe('2026-03-09')
 
-  // The device and the start of the therapy are stored apart: the user learns which half is missing.
+  // The device and the start of the therapy are stored separately: the user learns which half is missing.
   card.fields.oxygenStart = '2026-03-02'
   await card.save()
   expect(asked.filter(([on]) => on.startsWith('POST'))).toMatchObject([

@@ -2,7 +2,7 @@ import type { OxygenDevice } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
 import { isOut, SHOP, unitKind } from '@/core/device'
 
-/** What staff change of a device. Days are "YYYY-MM-DD", "" for none. */
+/** Editable data of a device. Days are "YYYY-MM-DD", "" for none. */
 export interface DeviceFields {
   /** "0" in stock, "1" rented. */
   status: '0' | '1'
@@ -13,7 +13,7 @@ export interface DeviceFields {
   rentalEnd: string
 }
 
-/** What the fields are called, and the codes in them. */
+/** Labels of the fields, and texts of their codes. */
 export const WRITTEN: Record<keyof DeviceFields, { label: string; values?: Record<string, string> }> = {
   status: { label: '상태', values: { 0: '대여가능', 1: '대여중' } },
   kind: { label: '구분', values: { 0: '휴대용', 1: '가정용' } },
@@ -30,7 +30,7 @@ export const deviceFields = (device: OxygenDevice): DeviceFields => ({
   rentalEnd: dayOf(device.oxy_rental_end),
 })
 
-/** What keeps a device from being saved; empty when nothing does. */
+/** The first error, or "". */
 export function deviceFault(
   { oxy_number, oxy_name }: OxygenDevice,
   { status, rentalStart, rentalEnd }: DeviceFields,
@@ -41,7 +41,7 @@ export function deviceFault(
   return rentalEnd < rentalStart ? '대여 종료일이 시작일보다 빠릅니다.' : ''
 }
 
-/** A device that comes back loses its renter and period, never its kind. */
+/** A collected device loses its renter and period, never its kind. */
 export function sentDevice(device: OxygenDevice, fields: DeviceFields) {
   const { num, oxy_number, oxy_name, oxy_rental_name } = device
   const isShop = oxy_rental_name === SHOP

@@ -2,12 +2,12 @@ import type { OxygenDevice, OxygenHistoryEntry, OxygenSchedule } from '@bridge/s
 import { renterOf, todayInKorea, type ExportTable } from '@/core'
 import { dayOf } from '@/core/text/days'
 
-/** The events and schedules of devices, as forms hold them and as they are exported. */
+/** Events and schedules of devices: form fields and exports. */
 
 export const HISTORY_TYPES = ['대여', '회수', '교체', '청구', '점검', '중지', '재개', '해제']
 export const CATEGORIES = ['입원', '사망', '기타']
 
-/** The day of a record as lists show it; what is no day, as it came. */
+/** The day as "YYYY-MM-DD"; other texts stay. */
 export const shownDay = (value?: string | null): string => dayOf(value) || (value ?? '')
 
 export interface HistoryFields {
@@ -17,11 +17,11 @@ export interface HistoryFields {
   category: string
   customer_name: string
   notes: string
-  /** One or several numbers. */
+  /** One or more device numbers. */
   oxy_number: string
 }
 
-/** What the card is about: a device, or what a rental holds. */
+/** A device, or the devices of a rental. */
 export interface CardSubject {
   device?: OxygenDevice
   oxyNumbers: readonly string[]
@@ -61,7 +61,7 @@ export const scheduleFields = (schedule: OxygenSchedule): ScheduleFields => ({
   notes: schedule.notes ?? '',
 })
 
-/** "2026-01-05 ~ " for a stay that goes on. */
+/** "2026-01-05 ~ " for a hospital stay without an end. */
 export function scheduleDays(schedule: OxygenSchedule): string {
   const [start, end] = [shownDay(schedule.start_date), shownDay(schedule.end_date)]
   return end || schedule.schedule_type === '입원' ? `${start} ~ ${end}` : start

@@ -6,11 +6,11 @@ import type { OrderLine } from '@/core/order/line'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { useReplacement } from './useReplacement'
 
-/** Another patient has the device that is wanted. */
+/** The wanted device, which another patient has. */
 let device: { is_rented: boolean; rental_id: number | null; [field: string]: unknown }
 let faults: Partial<Record<'return' | 'swap' | 'claims', Error>>
 let asked: ReturnType<typeof fakeServer>
-/** The devices of the own order. */
+/** Device numbers of the order. */
 let held: string[]
 let order: object
 const news = vi.fn()

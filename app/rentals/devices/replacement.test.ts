@@ -75,7 +75,7 @@ test('swaps that nobody answered are looked up', async () => {
     'GET /getOxygenList': () => ({ data: now }),
   })
   expect(await replaceDevices(swaps)).toMatchObject({ done: 1, failures: [expect.stringContaining('C')] })
-  // None of them was made.
+  // No replacement was made.
   after = now
   await expect(replaceDevices(swaps)).rejects.toThrow('Network Error')
 })

@@ -4,7 +4,7 @@ import { textOf } from '@/core/text/text'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { type ReturnFacts } from '@/orders'
 
-/** Devices come back and others take their place: the rules, and what the server is asked. */
+/** Rules and requests for collecting and replacing devices. */
 
 const silent = { silent: true }
 const isOfRental = (id: unknown) => (device: OxygenDevice) => textOf(device.rental_id) === textOf(id)
@@ -16,7 +16,7 @@ export const isAmong = (devices: readonly OxygenDevice[]) => (device: OxygenDevi
   devices.some(({ num, rental_id }) => num === device.num && textOf(rental_id) === textOf(device.rental_id))
 export const NOT_THERE = '이미 회수되었거나 다른 대여로 바뀌었습니다.'
 
-/** The devices that patients have, each once. Without a number nobody can tell whether two are one. */
+/** Rented devices without duplicates. Devices without a number can't be compared. */
 export function rentedDevices(devices: readonly OxygenDevice[]): OxygenDevice[] {
   const seen = new Set<string>()
   return devices.filter((device) => {
@@ -30,13 +30,13 @@ export function rentedDevices(devices: readonly OxygenDevice[]): OxygenDevice[] 
 export const freeDevices = (devices: readonly OxygenDevice[]): OxygenDevice[] =>
   devices.filter(({ oxy_status }) => textOf(oxy_status) === '0')
 
-/** A device that an order holds. */
+/** A concentrator of an order. */
 export interface HeldDevice {
   line: OrderLine
   /** Its management number; empty when the order doesn't name one. */
   number: string
   name: string
-  /** "가정용", "휴대용", or nothing when the order doesn't say. */
+  /** "가정용", "휴대용", or "" if unknown. */
   kind: string
 }
 
@@ -55,28 +55,28 @@ const isRentedConcentrator = (line: OrderLine) =>
   !isCollected(line) &&
   [line.item.subcategory, line.item.kind, line.item.category].some((name) => name.includes('산소발생기'))
 
-/** No other device stays in the rental that has it. */
+/** Whether it is the only device of its rental. */
 export const isLastOfRental = ({ rental_device_count }: ReplacementCandidate): boolean =>
   textOf(rental_device_count) !== '' && Number(rental_device_count) <= 1
 
 // Returning
 
-/** What comes back of one rental: all of it, or the named devices alone. */
+/** Devices to collect from a rental: all, or some by `num`. */
 interface DeviceReturn {
   rentalId: number | string | null
   orderId?: number | string | null
   devices: 'all' | number[]
 }
 
-/** Rejects unless the devices are back. */
+/** Rejects if the devices were not collected. */
 export async function returnDevices({ rentalId, orderId, devices }: DeviceReturn, facts: ReturnFacts) {
   if (devices === 'all') await ask('POST /stopRental', { ...facts, orderId, rentalId }, silent)
   else await ask('POST /partialStopRental', { ...facts, rentalId, oxygenNums: devices }, silent)
 }
 
 /**
- * A return for each rental that the chosen devices belong to; it ends when none of its devices (`rented`: all that are
- * out) stays with the patient. Devices without a rental can't be returned.
+ * A return for each rental of the chosen devices. The rental ends if none of its devices in `rented` remains. Devices without a
+ * rental can't be returned.
  */
 export function returnsOf(chosen: readonly OxygenDevice[], rented: readonly OxygenDevice[]) {
   const linked = chosen.filter(({ rental_id }) => textOf(rental_id))
@@ -111,7 +111,7 @@ export const changesKind = ({ from, to }: Swap): boolean => unitKind(from) !== u
 
 const SWAP_FAILED = '교체 처리 중 오류가 발생했습니다.'
 
-/** Sends all swaps at once; each stands for itself. Those that a colleague has overtaken since they were chosen stay out. */
+/** Sends all replacements in one request; each can fail on its own. Those that a colleague has made impossible are not sent. */
 export async function replaceDevices(chosen: readonly Swap[]): Promise<RunOutcome> {
   const now = await readDevices()
   const isRented = isAmong(now.filter(isOut))
@@ -139,7 +139,7 @@ export async function replaceDevices(chosen: readonly Swap[]): Promise<RunOutcom
   }
 }
 
-/** One device of an order, and the one that takes its place there. */
+/** Replaces one device of an order. */
 export interface Replacement {
   orderId: number | string
   rentalId: number | string
@@ -148,12 +148,12 @@ export interface Replacement {
   reason: string
 }
 
-/** What the opener of the replacement is told: all of it, or that a device came back while the swap failed. */
+/** Result for the caller. `replaced: false`: the device was collected, but the replacement failed. */
 export type ReplacementNews =
   | { replaced: true; oldBarcode: string; newBarcode: string; returnedFrom: string | null }
   | { replaced: false; returnedFrom: string }
 
-/** The rental goes on with the other device. Rejects unless it has it. */
+/** Rejects if the device was not replaced. */
 export async function replaceDevice({ orderId, rentalId, from, to, reason }: Replacement): Promise<void> {
   const swap = {
     rental_id: rentalId,
@@ -167,14 +167,14 @@ export async function replaceDevice({ orderId, rentalId, from, to, reason }: Rep
   await ask('POST /replaceOxygenItem', swap, silent)
 }
 
-/** The device comes back from whoever has it; with it the whole rental when it is the last one there. */
+/** Collects the device from its current patient. The rental ends if it has no other device. */
 export async function returnCandidate(to: ReplacementCandidate, facts: ReturnFacts): Promise<void> {
   const { order_id: orderId = null, rental_id: rentalId = null, oxy_num } = to
   const devices = isLastOfRental(to) ? 'all' : [Number(oxy_num)]
   await returnDevices({ orderId, rentalId, devices }, facts)
 }
 
-/** The claims of the order name the new device from now on. */
+/** Enters the new device number in the claims of the order. */
 export const moveClaims = ({ orderId, from, to }: Replacement) =>
   ask(
     'POST /oxygenClaimData/updateOxygenNumber',

@@ -17,17 +17,17 @@ import { deviceFault, deviceFields, sentDevice, WRITTEN, type DeviceFields } fro
 
 const silent = { silent: true }
 
-/** The device of a card: as it is stored, and as it is being changed. */
+/** The device of a card, with its edited fields. */
 export function useDevice(given: OxygenDevice, saved: () => void) {
   const device = shallowRef(given)
   const fields = reactive(deviceFields(given))
-  /** The stored device that the edits began with. */
+  /** The stored values on which the edits are based. */
   let base = deviceFields(given)
   const isSaving = ref(false)
-  /** "대여가능" can't be taken back here: a device goes out with an order. */
+  /** "대여가능" can't be changed back here: only an order rents out a device. */
   const isOut = computed(() => fields.status === '1')
 
-  /** Reads the device anew and keeps what was changed here. Null: it is no longer with the same patient. */
+  /** Reads the device again and keeps the edits. Null: it now belongs to another patient. */
   async function refresh(): Promise<Conflict[] | null> {
     const { data } = await ask('GET /getOxygenList', { search: device.value.oxy_number ?? '' }, silent)
     const now = data.find(({ num }) => num === device.value.num)
@@ -40,7 +40,7 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
         .join()
     const isSame = factsOf(now) === factsOf(device.value)
     device.value = now
-    // What was typed for one patient is not the next one's.
+    // Edits made for one patient must not apply to the next.
     Object.assign(fields, isSame ? merged : theirs)
     base = isSame ? next.base : theirs
     const conflict = (name: keyof DeviceFields): Conflict => {
@@ -52,10 +52,10 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
   }
 
   const show = () => refresh().catch((error) => console.error('기기 조회 실패:', error.message))
-  // Its order is opened from the card, and the device may come back there.
+  // The order can be opened from the card, and the device collected there.
   onPageEvents({ 'refresh-oxygen-patients': show })
 
-  /** A free device can be rented out again, although its order goes on. */
+  /** A free device can be rented out again, although its order continues. */
   async function mayFree(): Promise<boolean> {
     if (isOut.value || !isRentedOut(device.value)) return true
     const renter = isDemoAccount() ? '○○○' : renterOf(device.value)
@@ -109,7 +109,7 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
     }
   }
 
-  /** It belongs to the order. */
+  /** The start of the therapy is stored in the order. */
   async function saveTherapyStart(request: EditRequest) {
     const { order_id: orderId } = device.value
     const { oxygenStart: oxygen_start, status } = fields

@@ -15,11 +15,11 @@ import HistoryForm from './HistoryForm.vue'
 import ScheduleForm from './ScheduleForm.vue'
 
 const silent = { silent: true }
-/** A new record is stored nowhere yet. */
+/** A new record has no stored version to compare with. */
 const readNothing = async () => null
 const say = (title: string) => $dialog.alert('success', title, undefined, { brief: true })
 
-/** What has happened to the devices of a card, and when they are not used. */
+/** History and schedules of the devices of a card. */
 export function useDeviceHistory(subject: CardSubject & { rentalId?: number | string | null }) {
   const { device, rentalId, oxyNumbers } = subject
 
@@ -28,7 +28,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
       (await ask('GET /getOxygenHistory', { oxy_number }, request)).data
     if (device) return device.oxy_number ? ofNumber(device.oxy_number) : []
     if (rentalId) return (await ask('GET /getOxygenHistory', { rental_id: rentalId }, request)).data
-    // Without a rental the devices are asked for one by one, never the whole company.
+    // Without a rental, one request for each device: a request without a filter returns those of the whole company.
     const all = (await Promise.all(oxyNumbers.map(ofNumber))).flat()
     return [...new Map(all.map((entry) => [entry.num, entry])).values()]
   }
@@ -44,7 +44,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
   const reload = () => Promise.all([history.reload(), device && schedules.reload()])
   onPageEvents({ 'refresh-oxygen-history': reload, 'refresh-oxygen-patients': reload })
 
-  /** Stores what a form holds: a change, or something new. */
+  /** Opens a form, and reloads the lists after it was stored. */
   async function edit<Fields extends object>(
     form: Component,
     fields: Fields,

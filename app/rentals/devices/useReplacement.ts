@@ -32,7 +32,7 @@ export const REPLACEMENT_REASONS = [
   ...['정기 교체', '점검·수리', '기종 변경', '환자 요청', '기타'],
 ]
 
-/** Beside the other reason of the swap. */
+/** Distinguishes it from "기타" in the reasons of the replacement. */
 export const OTHER_RETURN_REASON = '기타 회수 사유'
 
 type State = 'all' | 'available' | 'rented'
@@ -48,7 +48,7 @@ const bold = (text: unknown) => `<b>${escapeHtml(text)}</b>`
 const alert = (kind: 'warning' | 'error' | 'success', title: string, html: string) =>
   $dialog.alert(kind, title, undefined, { html })
 
-/** One device of a rental for another one, which may have to come back from somebody else first. */
+/** Replaces a device of a rental. The new device may have to be collected from another patient first. */
 export function useReplacement(
   { orderId, rentalId, existingProducts }: Rental,
   tell: (news: ReplacementNews) => void,
@@ -75,12 +75,12 @@ export function useReplacement(
       oxy_rental_name,
     ],
   })
-  /** As the newest list has it: somebody else may have it by now, or nobody any more. */
+  /** As in the latest list: its renter may have changed. */
   const to = computed(() => list.all.find(list.isSelected))
   const needsReturn = computed(() => Boolean(to.value?.is_rented))
   const isWhole = computed(() => needsReturn.value && isLastOfRental(to.value!))
   const renter = computed(() => to.value?.oxy_rental_name || '대여자')
-  /** None while nobody knows. */
+  /** Undefined until loaded. */
   const count = (state: State) =>
     list.count === undefined ? undefined : list.all.filter((candidate) => passes(state, candidate)).length
 
@@ -101,7 +101,7 @@ export function useReplacement(
     list.filter.kind = device.kind
   }
 
-  /** Enter takes the device of just this number, also one that the filter hides, else the only one that is left. */
+  /** Selects the device with exactly this number, even if it is filtered out, else the only match. */
   function pickTyped(typed: string) {
     const exact = list.all.find(({ oxy_number }) => String(oxy_number) === typed.trim())
     const only = list.found.length === 1 ? list.found[0] : undefined
@@ -127,7 +127,7 @@ export function useReplacement(
     return { order, held: heldDevices(products.map(lineOfStored)).map((device) => device.number) }
   }
 
-  /** Whether the device can still be taken out. Asked before another patient's rental ends for this swap. */
+  /** Whether the order still has the device. Checked before another patient's rental ends for this replacement. */
   async function isStillHeld({ number }: HeldDevice): Promise<boolean> {
     try {
       const { order, held } = await readOrder()
@@ -158,7 +158,7 @@ export function useReplacement(
     whose: string
   } | null = null
 
-  /** Answers whether the rental has the other device. */
+  /** Returns whether the device was replaced. */
   async function run(): Promise<boolean> {
     if (!rentalId || !orderId) {
       await alert('warning', '교체할 수 없습니다', '대여 정보가 연결되지 않은 주문서입니다.')
@@ -177,7 +177,7 @@ export function useReplacement(
     const returning = { device: candidate.oxy_num, endingOrder, whose: renter.value }
     if (isRented && !(await mayReturn())) return false
     if (!(await isStillHeld(from.value))) return false
-    // Free now, after a return without a response: it was executed.
+    // If the device is free now, a return without a response was executed.
     let returned = unclearReturn?.device === candidate.oxy_num ? unclearReturn : null
     unclearReturn = null
     if (isRented) {
@@ -190,7 +190,7 @@ export function useReplacement(
         await alert('error', '회수 실패', escapeHtml(`${why} 교체는 진행하지 않았습니다.`))
         return false
       }
-      // Whatever comes next: the device is free, and nobody returns it twice.
+      // The device is free now: another attempt must not return it again.
       const free = { is_rented: false, order_id: null, rental_id: null, oxy_rental_name: null }
       list.patch(candidate.oxy_num, free)
     }

@@ -19,15 +19,15 @@ import ExtendSelection from './ExtendSelection.vue'
 import { extensionRange } from './rental-lists'
 import type { RentalListState } from './useRentalList'
 
-/** A rental that ends so many days from now is extended with those that have ended. */
+/** Rentals that end within this many days are extended, too. */
 const SOON_DAYS = 3
 
-/** The same day of the next month; one that the month does not have runs on into the month after. */
+/** "2026-01-15" → "2026-02-15", but "2026-01-31" → "2026-03-03". */
 export const nextEnd = (end: string): string => addDays(periodEnd(end, 1), 1)
 
-/** Delivery states of what is no longer with the patient: collected, cancelled. */
+/** Delivery states without a device at the patient: collected, cancelled. */
 const OVER = [4, 6]
-/** The rental goes on, and its time has ended or will within days. */
+/** The rental is active, and has ended or will end soon. */
 export const isDue = (row: RentalListRow, today: string): boolean =>
   !row.rental_status &&
   !OVER.includes(Number(row.delivery_status)) &&
@@ -38,9 +38,9 @@ const silent = { silent: true }
 const readEnd = async (id: number) =>
   dayOf((await ask('GET /orderDetail/:id', { id }, silent)).order.rental_end)
 
-/** A month, and the days that a colleague has added at the same moment. No two months are shorter. */
+/** A month, plus days that a colleague may add at the same moment. Two months are always longer. */
 const ONE_STEP_DAYS = 55
-/** An end that has moved further than it was to. */
+/** A rental whose end may have moved too far. */
 interface Overrun {
   id: number
   name: string
@@ -50,8 +50,8 @@ interface Overrun {
 export const isOverrun = ({ from, to }: Overrun): boolean => daysBetween(from, to) > ONE_STEP_DAYS
 
 /**
- * One month more than the user has seen. The server knows only the step: where somebody else extends at the same moment, or
- * an earlier request arrives late, the end moves twice, which is answered.
+ * Extends a rental by a month from the end that the user has seen. The request has no date, only a number of months: the end
+ * moves twice if a colleague extends at the same moment, or if an earlier request is executed late. Returns such an overrun.
  */
 async function extendByMonth({ num: id, name, rental_end }: RentalListRow): Promise<Overrun | null> {
   const from = await readEnd(id)
@@ -64,15 +64,13 @@ async function extendByMonth({ num: id, name, rental_end }: RentalListRow): Prom
     return readEnd(id).catch(() => null)
   }
   let to = await extend()
-  // The answer was that to an earlier one, which the user has seen done meanwhile.
+  // The result is that of an earlier request, which the user has seen. This one is still to be sent.
   if (to === from) to = await extend()
   const overrun = { id, name: name ?? '-', from, to: to ?? '' }
   return isOverrun(overrun) ? overrun : null
 }
 
-/**
- * Of the extensions after `from` one entry stays in the history. The newest go first, and none that carries a payment.
- */
+/** Keeps one history entry of the extensions after `from`. Deletes the newest first, and none with a payment. */
 async function removeSurplusEntries({ id, from }: Overrun): Promise<void> {
   const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: id }, silent)
   const entries = data.filter((entry) => entry.type === '연장' && extendedTo(entry.memo) > from)
@@ -81,7 +79,7 @@ async function removeSurplusEntries({ id, from }: Overrun): Promise<void> {
     await ask('DELETE /deleteRentalHistory/:num', { num }, silent)
 }
 
-/** Both ends are shown; taken back are those alone that nobody has taken back meanwhile. */
+/** Offers to correct the ends. An end that has changed meanwhile stays. */
 export async function askAboutOverruns(overruns: readonly Overrun[]): Promise<void> {
   if (!overruns.length) return
   const lines = overruns.map(({ name, from, to }) => `${escapeHtml(name)}: ${from} → <b>${to}</b>`)
@@ -108,7 +106,7 @@ export async function askAboutOverruns(overruns: readonly Overrun[]): Promise<vo
   }
 }
 
-/** Asks which rentals of a list are extended by a month, and extends them; true when something was sent. */
+/** Asks which rentals of a list to extend by a month, and extends them. Returns whether anything was sent. */
 export async function extendRentals(list: RentalListState, label: string): Promise<boolean> {
   const today = todayInKorea()
   const due = (await list.readByEnd()).filter((row) => isDue(row, today))

@@ -16,8 +16,8 @@ import { askAboutOverruns, isOverrun } from './extend-rentals'
 const silent = { silent: true }
 
 /**
- * A late request has moved the end of a rental once more, or set an older end over a newer one. Returns whether the user
- * was asked.
+ * Checks whether a late request has extended a rental twice, or replaced its end by an older one. Returns whether the user was
+ * asked.
  */
 export async function checkLateEnd(write: Exclude<LateWrite, { kind: 'entries' }>): Promise<boolean> {
   const { orderId: id } = write

@@ -12,13 +12,13 @@ interface RentalList {
   title: string
   tone: Tone
   columns: Column<RentalListRow>[]
-  /** Devices that are rented by the month: their state can be asked for, and they are extended together. */
+  /** Rented by the month: the list has a state filter and a bulk extension. */
   isByMonth?: boolean
-  /** How bulk extension calls them. */
+  /** Name in the dialogs of the bulk extension. */
   label: string
 }
 
-/** A text of names with commas between them, as "첫 품목 외 2개". */
+/** "침대,매트,난간" → "침대 외 2개" */
 export function formatProductName(names: string | null | undefined): string {
   const [first, ...more] = (names ?? '').split(',')
   return more.length ? `${first} 외 ${more.length}개` : first
@@ -55,7 +55,6 @@ function deliveryState({ delivery_status }: RentalListRow) {
   return deliveryStatusLabel(delivery_status) || '-'
 }
 
-/** The lists of the page, in their order. */
 export const RENTAL_LISTS: readonly RentalList[] = [
   {
     kind: 'basic',
@@ -89,7 +88,7 @@ export const RENTAL_LISTS: readonly RentalList[] = [
   },
 ]
 
-/** What can be asked of rentals by the month: a state of the rental or of its delivery. */
+/** Filters by the state of the rental or of its delivery. */
 export const STATES = [
   { value: '', label: '전체' },
   { value: 'rental_0', label: '대여중' },
@@ -100,13 +99,13 @@ export const STATES = [
 
 const RENTAL_TYPES = { basic: '', oxygen: 'o', assistance: 'a', diabetes: undefined }
 
-/** A day that was cleared is that of the month in which the other one lies. */
+/** A missing date becomes the first or last day of the other date's month. */
 export const wholeRange = ({ start, end }: DateSpan, today: string): DateSpan => ({
   start: start || monthStart(end || today),
   end: end || monthEnd(start || today),
 })
 
-/** A range that holds today also looks back at the month before: its last rentals may still wait for their extension. */
+/** A range that includes today is extended to last month, whose rentals may still wait for their extension. */
 export function extensionRange(range: DateSpan, today: string): DateSpan {
   const { start, end } = wholeRange(range, today)
   const isCurrent = start <= today && today <= end

@@ -87,7 +87,7 @@ test('all that is due is extended once: not what a colleague has extended, not a
     },
   })
   vi.spyOn($dialog, 'form').mockImplementation(async (_, { rentals }) => {
-    ends.set(2, '2026-04-11') // by a colleague, while the user looks at the question
+    ends.set(2, '2026-04-11') // by a colleague, while the dialog is open
     return rentals as never
   })
   const list = effectScope().run(() => useRentalList('basic'))!

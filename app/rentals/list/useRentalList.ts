@@ -13,14 +13,14 @@ export interface KeptRentalList {
   state: string
 }
 
-/** One of the page's lists. Its range of days goes along with the next question. */
+/** One list of the page. A new date range applies from the next request on. */
 export function useRentalList(
   kind: RentalKind,
   { lastVisit, ...kept }: Partial<KeptRentalList> & { lastVisit?: number } = {},
 ) {
   const thisMonth = (today: string) => presetSpan('thisMonth', today)
   const range = useDateRange(thisMonth, () => list.reload(1), { ...kept.range, lastVisit })
-  /** What was last counted; turning a page needs no new count. */
+  /** The last count. Another page of the same query needs no new one. */
   let last = { question: '', page: 0, total: 0 }
 
   const list = useList({
@@ -40,7 +40,7 @@ export function useRentalList(
     },
   })
 
-  /** All rentals of the list, those that end first in front, with those left over from last month. */
+  /** Reads all rentals of the list sorted by end, see `extensionRange`. */
   function readByEnd(): Promise<RentalListRow[]> {
     const sort = { key: 'rental_end', dir: 'asc' } as const
     const all = { search: list.search, state: list.filter.state, sort, size: 100 }

@@ -4,12 +4,12 @@ import type { RentalChanged } from '../screens'
 import { RENTAL_LISTS, type RentalKind } from './rental-lists'
 import { useRentalList, type KeptRentalList, type RentalListState } from './useRentalList'
 
-/** What the next start of the program brings back; the list of diabetes supplies begins anew. */
+/** Restored at the next start, except for the list of diabetes supplies. */
 interface KeptRentalPage extends Partial<Record<Exclude<RentalKind, 'diabetes'>, KeptRentalList>> {
   selectedRental: number | null
 }
 
-/** The four lists, the rental that is open over them, and what is kept of both. */
+/** The four lists and the open rental. Both are restored at the next start. */
 export function useRentalPage() {
   const { restored, save } = usePageState<KeptRentalPage>('tevoPage', snapshot)
   const lists = Object.fromEntries(
@@ -34,7 +34,7 @@ export function useRentalPage() {
 
   const reload = () => Promise.all(Object.values(lists).map(({ list }) => list.reload()))
 
-  /** The row follows what is done with the rental; it stays in its place until the list is asked again. */
+  /** Updates the row. Its position changes when the list reloads. */
   function onChanged({ orderId, ...fields }: RentalChanged) {
     for (const { list } of Object.values(lists)) list.patch(orderId, fields)
   }
@@ -50,7 +50,7 @@ export function useRentalPage() {
 
   onPageEvents({ 'refresh-order-list': reload })
   onReactivated(reload)
-  // What was open opens again over a page that stands.
+  // The rental opens again after the page is shown.
   const kept = restored?.selectedRental
   if (kept) onMounted(() => setTimeout(open, 300, kept))
 
