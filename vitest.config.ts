@@ -35,6 +35,8 @@ export default defineConfig({
           include: ['{app,main,server,scripts}/**/*.browser.test.ts', 'e2e/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 90_000,
+          // The default of one second is too short for a busy machine.
+          expect: { poll: { timeout: 20_000 } },
         },
       },
     ],

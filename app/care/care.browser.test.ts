@@ -6,8 +6,11 @@ import { dayText } from '../../server/engine'
 /** What staff write down about patients on oxygen: read first, then stored, and nobody's visits are lost. */
 const { page, server, open, button, dialog, field, notice } = await startPage()
 const { records } = server.as()
-// By key: a toast may cover the button.
-const close = () => button('닫기').last().press('Enter')
+/** By key: a toast may cover the button. It is disabled while the window saves, which `press` does not wait for. */
+async function close() {
+  await expect.poll(() => button('닫기').last().isEnabled()).toBe(true)
+  await button('닫기').last().press('Enter')
+}
 
 /** The work is done, and nobody hears of it. */
 const lose = async (route: Route) => {
