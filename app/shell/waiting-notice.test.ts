@@ -5,6 +5,7 @@ import { defineComponent, h, ref } from 'vue'
 import { $dialog, ask, dialogRequests, showFailure } from '@/core'
 import { dismissAllLayers } from '@/core/dialogs/layers'
 import { OUTCOME_UNKNOWN } from '@/core/http/error'
+import { editKey } from '@/core/http/waiting'
 import { globalMessageSystem } from '@/core/dialogs/message-centre'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { DialogCard, UiButton, useForm } from './ui'
@@ -160,4 +161,55 @@ test('a window that saves can be closed once the user has left the save', async 
   respond()
   await pass(1)
   expect(told()).toEqual(['success: 의견 · 저장, 처리가 완료되었습니다.'])
+})
+
+test('a run that pauses between its requests reports only its end', async () => {
+  async function run() {
+    const busy = $dialog.busy('발행 중...')
+    await ask('DELETE /thebill/deleteMember', { memberId: 'M1' }, silent)
+    await new Promise((resolve) => setTimeout(resolve, 5000))
+    busy.close()
+    await $dialog.alert('error', '발행 실패', '1건을 발행하지 못했습니다.')
+  }
+  show(() => h(UiButton, { onClick: run }, () => '발행'))
+  await press('발행')
+  await pass(11)
+  await press('나중에 알림 받기')
+  respond()
+  await pass(4)
+  expect(told()).toEqual([])
+  await pass(4)
+  expect([told(), dialogRequests.length]).toEqual([['error: 발행 실패, 1건을 발행하지 못했습니다.'], 0])
+})
+
+test('a closed window does not end a download that was started in it', async () => {
+  const open = ref(true)
+  const saved = vi.fn()
+  const download = () => ask('GET /thebill/getCmsWithdrawals', {}, silent).then(saved)
+  const close = () => (open.value = false)
+  const Window = () =>
+    h(DialogCard, { show: true, title: '양식', 'onUpdate:show': close }, () =>
+      h('button', { type: 'button', onClick: download }, '내려받기'),
+    )
+  show(() => open.value && h(Window))
+  await press('내려받기')
+  await escape()
+  expect(open.value).toBe(false)
+  respond()
+  await pass(1)
+  expect(saved).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['PUT /order/:id', { id: 1, member_id: 'A' }, { id: 1, member_id: 'B' }, true],
+  ['PUT /updateRecipient', { num: 1, address_num: 2 }, { num: 1, address_num: 3 }, true],
+  ['POST /comment/:orderId/:num', { orderId: 1, num: 1 }, { orderId: 1, num: 2 }, false],
+  [
+    'POST /barobill/RegistBankAccountLogMemo',
+    { bankAccountNum: '1', transRefKey: 'a' },
+    { bankAccountNum: '1', transRefKey: 'b' },
+    false,
+  ],
+] as const)('%s: edits are told apart by their record', (on, one, other, isSame) => {
+  expect(editKey(on, one) === editKey(on, other)).toBe(isSame)
 })

@@ -96,7 +96,7 @@ async function write<On extends PathName>(
   // The caller compares again before it retries.
   const policy = isCompared && retryPolicy === 'idempotent' ? 'manual' : retryPolicy
   const noteLateWrite = (before: readonly unknown[]) => lateWrites.keep(on, input, before)
-  const key = options.edit ? editKey(on, input) : fingerprint
+  const key = isCompared ? editKey(on, input) : fingerprint
   return sendAwaited(key, async () => {
     try {
       return (await sendWrite(policy, input, fingerprint, send, noteLateWrite)) as Reply<On>

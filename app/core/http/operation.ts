@@ -20,6 +20,8 @@ export interface Operation {
   reads: number
   writes: number
   hasWritten: boolean
+  /** Time of the last response. */
+  respondedAt: number
   /** Busy buttons and dialogs. */
   locks: number
   /** The notice about the long wait is shown. */
@@ -68,6 +70,8 @@ export function lockOperation(onLeave?: () => void): () => void {
     isLocked = false
     operation.locks--
     locking.splice(locking.lastIndexOf(operation), 1)
+    // After a timer or work of the host the operation is unknown. What follows tells its outcome.
+    if (!current) resumeOperation(operation)
   }
 }
 
@@ -108,6 +112,7 @@ function begin(event: Event): void {
       reads: 0,
       writes: 0,
       hasWritten: false,
+      respondedAt: 0,
       locks: 0,
       isSlow: false,
       isTold: false,

@@ -19,14 +19,17 @@ declare module '../page/page-events' {
 const NOTICE_AFTER_MS = 10_000
 /** Equal writes that follow faster are two, such as two equal payments. */
 const REPEATED_AFTER_MS = 3000
-/** Between two requests of one operation. */
+/** Longest pause between two requests of one operation, unless it shows that it is busy. */
 const GAP_MS = 300
 
 const now = ref(Date.now())
 let clock: ReturnType<typeof setInterval> | undefined
 function tick(): void {
   now.value = Date.now()
-  for (const one of operations) if (now.value - one.waitsSince >= NOTICE_AFTER_MS) one.isSlow = true
+  for (const one of operations) {
+    end(one)
+    if (now.value - one.waitsSince >= NOTICE_AFTER_MS) one.isSlow = true
+  }
   if (operations.size) return
   clearInterval(clock)
   clock = undefined
@@ -58,13 +61,16 @@ export function leave(operation: Operation): boolean {
   return true
 }
 
-/** Before a window closes: leaves what was started in it. */
-export async function leaveWindow(window: Layer | undefined): Promise<void> {
-  const left = [...operations].filter(({ windows }) => windows.includes(window!)).filter(leave)
-  if (!left.length) return
-  // The window learns that its requests have ended.
-  await new Promise((resolve) => setTimeout(resolve))
-  resumeOperation(undefined)
+/** Leaves what keeps a window busy. False: nothing there can be left. */
+export async function leaveWindow(window: Layer | undefined): Promise<boolean> {
+  const started = [...operations].filter(({ windows }) => windows.includes(window!))
+  const left = started.filter(leave)
+  if (left.length) {
+    // The window learns that its requests have ended.
+    await new Promise((resolve) => setTimeout(resolve))
+    resumeOperation(undefined)
+  }
+  return started.some(({ state }) => state !== 'awaited')
 }
 
 interface Write {
@@ -87,11 +93,17 @@ function refuseRepeated({ key, operation }: Write): void {
   throw Object.assign(new HttpError(STILL_RUNNING, { url: '' }), { cause })
 }
 
-const ID = /^(id|num)s?$|_(id|num)s?$|[a-z](Id|Num)s?$/
+/** Names of ids, the more exact first. Others, such as `member_id`, can be what is edited. */
+const isId = [
+  (name: string, on: string) => on.split('/:').slice(1).includes(name),
+  (name: string) => name === 'num' || name === 'id',
+  (name: string) => /(_id|_num|[a-z](Id|Num|Key))s?$/.test(name),
+]
 /** Equal for two edits of one record: the older could arrive last. */
 export function editKey(on: PathName, input: object): string {
-  const ids = Object.entries(input).filter(([name]) => ID.test(name))
-  return fingerprintOf(on, ids.length ? ids : input)
+  const fields = Object.entries(input)
+  const ids = isId.map((test) => fields.filter(([name]) => test(name, on))).find(({ length }) => length)
+  return fingerprintOf(on, ids ?? input)
 }
 
 /** Reasons of the last failed writes by key. */
@@ -135,6 +147,7 @@ export async function sendAwaited<Reply>(
   } finally {
     operation[kind]--
     operation.hasWritten ||= isWrite
+    operation.respondedAt = Date.now()
     writes.delete(write)
     resumeOperation(operation)
     setTimeout(() => end(operation), GAP_MS)
@@ -145,8 +158,9 @@ export async function sendAwaited<Reply>(
 const canceled = () => Object.assign(new CanceledError({ url: '' }), { isUnsent: true })
 
 function end(operation: Operation): void {
-  const { name, question: details, reads, writes, state, user, isTold } = operation
-  if (reads || writes || !operations.delete(operation)) return
+  const { name, question: details, reads, writes, locks, state, user, isTold } = operation
+  const isPausing = Date.now() - operation.respondedAt < GAP_MS || (locks > 0 && state === 'left')
+  if (reads || writes || isPausing || !operations.delete(operation)) return
   if (state !== 'left' || user !== session.number) return
   emitPageEvent('background-work-done')
   if (isTold) return
