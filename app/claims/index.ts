@@ -1,4 +1,4 @@
-/** What other areas use of the claims. Its screens are opened by name (`app/screens.ts`). */
+/** Exports for other areas. Screens are opened by name (`app/screens.ts`). */
 export * from './assistive/claim-amount'
 export { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './assistive/support-amounts'
 export { assistiveClaimOfRow, sentAssistiveClaim, statusChange } from './assistive/record'

@@ -13,14 +13,14 @@ export interface IssuedDocument {
   mgtKey?: string | null
 }
 
-/** The documents for whose sake the server refuses to delete a claim; null when it failed for another reason. */
+/** The issued documents that block the deletion of a claim (409); null for any other error. */
 export function issuedDocumentsOf(error: unknown): IssuedDocument[] | null {
   if ((error as HttpError).response?.status !== 409) return null
   const { issuedDocuments } = refusalOf(error)
   return Array.isArray(issuedDocuments) ? issuedDocuments : []
 }
 
-/** Without the claim its documents would be issued again: whoever deletes it must know. */
+/** Deleting a claim also deletes the record of its issued documents, so they could be issued twice. */
 async function confirmDeletion(documents: string[], whose = '', lead = '', ok = '삭제'): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
@@ -59,7 +59,6 @@ export const showIssuedDocumentBlockedAlert = (
     ok,
   )
 
-/** The same for the claims of many patients. */
 export const showBulkIssuedDocumentBlockedAlert = (
   blocked: readonly { name: string; documents: readonly IssuedDocument[] }[],
 ): Promise<boolean> =>

@@ -35,17 +35,17 @@ test.each<[ClaimKind, string, number[]]>([
   if (changed.length && kind === 'oxygen') expect(asked[1][1]).toMatchObject({ doctorLicense: '48213' })
 })
 
-test('an order that goes to somebody else takes the resident number along into its claims', async () => {
+test('a new customer of the order also changes the resident number in its claims', async () => {
   const asked = fakeServer({ [paths.oxygen]: () => {} })
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
-  // What no field shows is still the number of the first customer.
+  // `resident` has no field in the form and still holds the first customer's number.
   const order = { ...before, resident: before.number }
   const other = { ...order, name: '신기영', number: '550505-1234567' }
   await correctClaims('oxygen', 7, [order, other], async () => [claims[0]])
   expect(asked[0][1]).toMatchObject({ name: '신기영', residentNumber: '5505051234567' })
 })
 
-test('a claim is corrected as it is by then, and one that was billed is left alone', async () => {
+test('a correction keeps what changed during the question, and skips billed claims', async () => {
   const asked = fakeServer({ [paths.oxygen]: () => {} })
   let rows = [claim(2, { status: '청구완료' }), claim(1, { cash_receipt: 'R-1' }), claim(3, {})]
   vi.spyOn($dialog, 'confirm').mockImplementation(async ({ text }) => {
@@ -61,7 +61,7 @@ test('a claim is corrected as it is by then, and one that was billed is left alo
   expect(asked).toHaveLength(1)
 })
 
-test('nobody is asked when nothing about the patient was corrected, or no claim says it', async () => {
+test('no question if the patient was not corrected, or no claim has the old data', async () => {
   const confirm = vi.spyOn($dialog, 'confirm')
   const read = vi.fn(async () => [claim(1, { name: '차영훈' })])
   await correctClaims('oxygen', 7, [before, { ...now, name: '차영호' }], read)

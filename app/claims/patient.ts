@@ -12,14 +12,14 @@ const LABELS = { name: '성명', residentNumber: '주민등록번호', phone: '�
 type Patient = Record<keyof typeof LABELS, string>
 export type Named = { [Field in 'name' | 'resident' | 'number' | 'phone1']?: string | null }
 
-/** Whom an order is for, as its claims say it. */
+/** The patient of an order or claim, in one format for comparison. */
 const patientOf = ({ name, resident, number, phone1 }: Named): Patient => ({
   name: name?.trim() ?? '',
   residentNumber: residentNumberOf({ number, resident }),
   phone: digitsOf(phone1),
 })
 
-/** What a claim still says as its order did before it was corrected. */
+/** The corrected fields that still have their old value in the claim. */
 function correctionsOf(claim: AnyClaim, before: Patient, now: Patient): Partial<Patient> {
   const said = patientOf({ name: claim.name, number: claim.number, phone1: claim.phone })
   const fields = Object.keys(LABELS) as (keyof Patient)[]
@@ -57,7 +57,7 @@ const store = {
   },
 } satisfies Record<ClaimKind, unknown>
 
-/** What the insurer has stays as it was claimed, also where our server does not know yet. */
+/** A claim that was sent to the insurer must not change, even if our server has not recorded that yet. */
 const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
   status === '청구완료' ||
   acceptedClaimIds(kind).has(num) ||
@@ -65,10 +65,7 @@ const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
     (one) => one.claimType === kind && one.claimDataId === num && one.step === '청구등록',
   )
 
-/**
- * A name, number or telephone that was corrected in an order would stay wrong in its open claims, in every later one and on
- * the tax documents: they take it over, if the user agrees.
- */
+/** Offers to copy corrected patient data from an order to its open claims. Later claims and tax documents are based on them. */
 export async function correctClaims(
   kind: ClaimKind,
   orderId: number,
@@ -78,30 +75,30 @@ export async function correctClaims(
   const [was, is] = [patientOf(before), patientOf(now)]
   if (JSON.stringify(was) === JSON.stringify(is)) return
   try {
-    const wrongNow = async () =>
+    const readOutdated = async () =>
       (await read())
         .filter((claim) => !isBilled(kind, claim))
         .map((claim) => ({ claim, patient: correctionsOf(claim, was, is) }))
         .filter(({ patient }) => Object.keys(patient).length)
-    const wrong = await wrongNow()
-    if (!wrong.length) return
+    const outdated = await readOutdated()
+    if (!outdated.length) return
     const changed = Object.keys(
-      Object.assign({}, ...wrong.map(({ patient }) => patient)),
+      Object.assign({}, ...outdated.map(({ patient }) => patient)),
     ) as (keyof Patient)[]
     const lines = changed.map((field) => `${LABELS[field]}: ${was[field] || '없음'} → ${is[field]}`)
     const answer = await $dialog.confirm({
       kind: 'question',
       title: '청구 정보도 수정할까요?',
-      text: [`이 주문의 청구 정보 ${wrong.length}건에 수정 전 내용이 남아 있습니다.`, ...lines].join('\n'),
+      text: [`이 주문의 청구 정보 ${outdated.length}건에 수정 전 내용이 남아 있습니다.`, ...lines].join('\n'),
       ok: '함께 수정',
       cancel: '주문서만 수정',
       focus: 'cancel',
     })
     if (answer !== 'ok') return
-    for (const { claim: seen } of wrong) {
-      // Invoices, receipts and stages may have changed since: only the patient is put into the claim as it is now.
+    for (const { claim: seen } of outdated) {
+      // The claim may have changed since: only the patient's fields are replaced.
       const read = async () => ({
-        now: (await wrongNow()).find(({ claim }) => claim.num === seen.num),
+        now: (await readOutdated()).find(({ claim }) => claim.num === seen.num),
         conflicts: [],
       })
       await saveCompared(
@@ -115,7 +112,7 @@ export async function correctClaims(
   if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', {})
 }
 
-/** Names are compared without blanks; numbers that are hidden or incomplete tell nothing. */
+/** Ignores spaces in names, and numbers that are masked or incomplete. */
 function areDifferent(one: Patient, other: Patient): boolean {
   const [name, otherName] = [one.name, other.name].map((text) => text.replace(/\s/g, ''))
   const [number, otherNumber] = [one.residentNumber, other.residentNumber]
@@ -125,21 +122,19 @@ function areDifferent(one: Patient, other: Patient): boolean {
 
 type Claimed = Pick<Patient, 'name' | 'residentNumber'>
 
-const inWords = ({ name, residentNumber }: Patient) =>
+const describe = ({ name, residentNumber }: Patient) =>
   [name || '이름 없음', residentNumber.slice(0, 6)].filter(Boolean).join(' · ')
 
-/** Whom order and claim name, where these are two people. */
+/** Both patients as text if order and claim name different people, otherwise null. */
 export function patientMismatch(
   order: Named | null | undefined,
   { name, residentNumber }: Claimed,
 ): { order: string; claim: string } | null {
   const [now, before] = [patientOf(order ?? {}), patientOf({ name, number: residentNumber })]
-  return areDifferent(now, before) ? { order: inWords(now), claim: inWords(before) } : null
+  return areDifferent(now, before) ? { order: describe(now), claim: describe(before) } : null
 }
 
-/**
- * Whose is a new claim, where the order has another customer than its earlier claim? Null: the user would rather look first.
- */
+/** Asks who a new claim is for if order and earlier claim name different people. Null: cancelled. */
 export async function askClaimPatient(
   order: Named | null | undefined,
   earlier: Claimed,

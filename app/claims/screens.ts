@@ -6,41 +6,41 @@ import type { PatientFiles } from './oxygen/board/attach-files'
 import type { OxygenPatientRow } from './oxygen/board/patients'
 import type { MonthChoice } from './oxygen/board/picking'
 
-/** The screens of this area, what they are given and what they answer, and what it tells the page. */
+/** Screens of this area with their props and results, and its page events. */
 declare module '@/core/dialogs/screens' {
   interface Screens {
     'oxygen-claim': (props: ClaimFormProps) => void
     'diabetes-claim': (props: ClaimFormProps) => void
     'assistive-claim': (props: ClaimFormProps) => void
-    /** Answers how many products were registered. */
+    /** Returns the number of registered products. */
     'diabetes-register': (props?: object) => number
-    /** Some out of many oxygen claims, for the next cycle or for deletion. */
+    /** Selects oxygen claims to delete, or to create the next cycle for. */
     'next-claims': (props: { patients: readonly OxygenPatientRow[]; month: MonthChoice }) => {
       action: 'create' | 'delete'
       rows: OxygenPatientRow[]
     }
     'recent-claims': () => void
-    /** Oxygen claims, and the stage to which they are brought. */
+    /** Selects oxygen claims and their new stage. */
     'claim-stages': (props: { patients: readonly OxygenPatientRow[]; month: MonthChoice }) => {
       rows: OxygenPatientRow[]
       targetStatus: string
     }
-    /** Files for the orders of many patients. */
+    /** Selects files to attach to the orders of many patients. */
     'claim-files': (props: { patients: readonly OxygenPatientRow[]; month: MonthChoice }) => PatientFiles[]
-    /** Whom a run of many claims takes, and which papers go along. */
+    /** Selects the patients and documents of a batch run. */
     'run-patients': (props: {
       patients: readonly OxygenPatientRow[]
       patientFilesMap: RunFiles
       patientExcludedFilesMap: RunFiles
       initialSelection?: RunSelection
     }) => RunSelection
-    /** The same for diabetes: numbers of orders. Those in `sent` have gone out before; true when the insurer has said so. */
+    /** Returns order ids. `sent`: orders whose claim was sent before; true if the insurer has confirmed it. */
     'diabetes-run-patients': (props: {
       patients: readonly DiabetesRow[]
       initialSelection?: readonly number[]
       sent?: ReadonlyMap<number, boolean>
     }) => number[]
-    /** What was found before the run; the boards of all kinds show it. */
+    /** Shows what the check before a batch run has found. */
     'run-check': (props: {
       validationResult: Partial<AutomationValidationResult>
       onEditClaim: (patient: CheckedPatient) => void
@@ -51,31 +51,31 @@ declare module '@/core/dialogs/screens' {
 
 declare module '@/core/page/page-events' {
   interface PageEvents {
-    /** A claim was looked at in its order; the panel beside the page shows its history. */
-    'open-claim-history-panel': ClaimLookedAt
+    /** A claim was opened in its order: the side panel shows its history. */
+    'open-claim-history-panel': OpenedClaim
     'claim-deleted': { orderId: number; claimId: number }
     /** All claims of these orders are complete. */
     'claim-display-status-completed': { orderIds: number[] }
-    /** A claim has changed; `source` says who caused it, so that nobody reloads for a change of their own. */
+    /** A claim has changed. `source` is the sender, which ignores its own event. */
     'refresh-oxygen-patients': { source?: string }
-    /** What a look-up at the insurer has found is stored, although the page that began it is gone. */
+    /** The result of a look-up was stored after its page had been reloaded. */
     'claim-crawl-recovered': { tab: HistoryTab; year?: number }
     /** A device's history has changed, for instance by a suspension. */
     'refresh-oxygen-history': void
   }
 }
 
-interface ClaimLookedAt {
+interface OpenedClaim {
   orderId?: string | number
   patientName?: string
-  /** Opens the panel unless told otherwise. */
+  /** Default: true. */
   autoOpen?: boolean
 }
 
-/** What openers of the three claim forms say; the forms read the rest from the server. */
+/** Props of the three claim forms, which read everything else from the server. */
 export interface ClaimFormFacts {
   orderId: number | string
-  /** The claim that is shown first; else the newest. */
+  /** The claim shown first. Default: the newest. */
   initialClaimId?: number | string
 }
 interface ClaimFormProps extends ClaimFormFacts {

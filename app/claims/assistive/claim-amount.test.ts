@@ -28,7 +28,7 @@ test.each([
   ['2360000', '2000000', '1705 의료용 스쿠터', '1920000', '2000000'],
   ['2000000', '', '1705 의료용 스쿠터', '2000000', ''],
   ['', '', '1705 의료용 스쿠터', '', ''],
-])('a limit of %s and a claim for %s become, with %s, %s and %s', (baseAmount, claimAmount, item, ...now) => {
+])('limit %s and claim %s, after a change to %s, are %s and %s', (baseAmount, claimAmount, item, ...now) => {
   const price = { noticeAmount: '', actualPurchaseAmount: '3000000', personalAmount: '876000' }
   const claim = { deviceItem: '1704 전동휠체어 가군', ...price, baseAmount, claimAmount }
   chooseItem(claim, item, '일반')
@@ -49,11 +49,7 @@ describe('the shares of a wheelchair (at most 480,000 won)', () => {
       share('', 500_000),
       { payBasisFrom: 'base', insurerAmount: 432_000, patientAmount: 68_000 },
     ],
-    [
-      'at the notified price',
-      share(450_000, '450,000원'),
-      { payBasisFrom: 'notice', insurerAmount: 405_000 },
-    ],
+    ['at the notice price', share(450_000, '450,000원'), { payBasisFrom: 'notice', insurerAmount: 405_000 }],
     ['below all', share(0, 300_000), { payBasisFrom: 'purchase', insurerAmount: 270_000 }],
     [
       'paid in full',
@@ -63,13 +59,13 @@ describe('the shares of a wheelchair (at most 480,000 won)', () => {
   ])('%s', (_, result, expected) => expect(result).toMatchObject({ ready: true, ...expected }))
 })
 
-test('says all that is missing', () =>
+test('names all missing values', () =>
   expect(calcAssistiveClaimAmount({ deviceName: '[선택]' })).toMatchObject({
     ready: false,
     missing: ['보조기기 명칭', '기준액', '실구입금액'],
   }))
 
-test('compares a stored claim with what it should be', () => {
+test('a stored claim is compared with the calculation', () => {
   const record = { assistance_device_category: '수동휠체어-일반형', actual_purchase_amount: 500_000 }
   const check = (saved: object) => checkAssistiveClaimAmount({ ...record, ...saved })
   expect(check({ claim_amount: '432,000' })).toMatchObject({ matchesSaved: true })

@@ -1,7 +1,6 @@
 import { percentOf } from '@/core'
 import { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './support-amounts'
 
-/** How the price of an assistive device is shared between the insurer and the patient. */
 export const MISSING_DEVICE_NAME_LABEL = '보조기기 명칭'
 export const MISSING_BASE_AMOUNT_LABEL = '기준액'
 const MISSING_PURCHASE_AMOUNT_LABEL = '실구입금액'
@@ -11,7 +10,7 @@ export const normalizeDeviceText = (text: unknown): string =>
     .replace(/[\s\-·()（），,]/g, '')
     .toLowerCase()
 
-/** The row of a device item such as "1100 손가락의지-미관형": its own name first, then the longest name that it contains. */
+/** The row with the same name as a device such as "1100 손가락의지-미관형", else with the longest name it contains. */
 export function findSupportAmountEntry(device: unknown): SupportAmount | null {
   const item = normalizeDeviceText(String(device ?? '').replace(/^\d+\s*/, ''))
   if (!item) return null
@@ -24,7 +23,7 @@ export function findSupportAmountEntry(device: unknown): SupportAmount | null {
   return found?.row ?? null
 }
 
-/** An amount as people and records write it: "12,000원" is 12000; 0 when there is none. */
+/** "12,000원" → 12000; blank → 0 */
 export const parseAmount = (value: unknown): number =>
   Number.parseFloat(String(value ?? '').replace(/[^\d.]/g, '')) || 0
 
@@ -34,7 +33,7 @@ const parseOptionalAmount = (value: unknown): number | null =>
 const assistiveInsurerRate = (patientType: unknown): 1 | 0.9 =>
   ['기초', '의료급여', '차상위'].includes(String(patientType)) ? 1 : 0.9
 
-/** "[선택]" stands in the claim form's list until an item is chosen. */
+/** "[선택]" is the placeholder of the claim form's list. */
 const isDeviceChosen = (device: unknown): boolean => Boolean(device) && device !== '[선택]'
 
 interface AssistiveClaimInput {
@@ -70,6 +69,7 @@ interface Ready {
 }
 export type AssistiveClaimCalculation = Unready | Ready
 
+/** Splits the price of a device between insurer and patient. */
 export function calcAssistiveClaimAmount(input: AssistiveClaimInput): AssistiveClaimCalculation {
   const isChosen = isDeviceChosen(input.deviceName)
   const deviceName = String(input.deviceName ?? '')
@@ -125,7 +125,7 @@ export const calcFormAmounts = (claim: AmountFields, patientType: string): Assis
     patientType,
   })
 
-/** Another item has another limit and other shares: those that were reckoned for the old one do not stay. */
+/** Changes the device, and its limit and shares unless they were entered by hand. */
 export function chooseItem(claim: AmountFields, item: string, patientType: string): void {
   const limitOf = (device: string) => String(findSupportAmountEntry(device)?.supportAmount ?? '')
   const shares = () => {
@@ -134,13 +134,13 @@ export function chooseItem(claim: AmountFields, item: string, patientType: strin
     return { personalAmount: String(personal), claimAmount: String(claimed) }
   }
   const { personalAmount, claimAmount } = shares()
-  const areReckoned = claim.personalAmount === personalAmount && claim.claimAmount === claimAmount
+  const areCalculated = claim.personalAmount === personalAmount && claim.claimAmount === claimAmount
   if (claim.baseAmount && claim.baseAmount === limitOf(claim.deviceItem)) claim.baseAmount = limitOf(item)
   claim.deviceItem = item
-  if (claimAmount && areReckoned) Object.assign(claim, shares())
+  if (claimAmount && areCalculated) Object.assign(claim, shares())
 }
 
-/** A stored claim, reckoned again and compared with the amounts that were saved in it. */
+/** Calculates a stored claim again and compares the result with its saved amounts. */
 export function checkAssistiveClaimAmount(
   record: Record<string, unknown> | null | undefined,
   { patientType }: { patientType?: string | null } = {},
@@ -156,7 +156,7 @@ export function checkAssistiveClaimAmount(
   if (!result.ready) return result
   const savedClaimAmount = parseOptionalAmount(record.claim_amount)
   const savedPersonalAmount = parseOptionalAmount(record.personal_amount)
-  const agrees = (saved: number | null, reckoned: number) => saved === null || saved === reckoned
+  const agrees = (saved: number | null, calculated: number) => saved === null || saved === calculated
   const matchesSaved =
     savedClaimAmount === null && savedPersonalAmount === null
       ? null

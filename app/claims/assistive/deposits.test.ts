@@ -19,7 +19,7 @@ type Claims = Parameters<typeof matchDeviceDeposits>[0]
 type Deposits = Parameters<typeof matchDeviceDeposits>[1]
 test.each<[string, Claims, Deposits, string[]]>([
   [
-    'a deposit before the claim counts for none',
+    'a deposit before the date of the claim does not match',
     [claim(1, '2024-03-01', 300), claim(2, '2024-03-05', 200)],
     [paid('2024-03-04', 200), paid('2024-03-10', 300)],
     ['입금 2024-03-10 300', '미입금'],
@@ -37,18 +37,23 @@ test.each<[string, Claims, Deposits, string[]]>([
     ['입금 2024-03-09 250'],
   ],
   [
-    'what fits a later claim exactly is left to it',
+    'a deposit of exactly the amount of a later claim goes to that one',
     [claim(1, '2024-03-01', 250), claim(2, '2024-03-02', 225)],
     [paid('2024-03-03', 225)],
     ['미입금', '입금 2024-03-03 225'],
   ],
   [
-    'another amount is told',
+    'a different amount is reported',
     [claim(1, '2024-03-01', 250)],
     [paid('2024-03-02', 225)],
     ['금액 상이 2024-03-02 225'],
   ],
-  ['no amount takes the first', [claim(1, '2024-03-01', 0)], [paid('2024-03-02', 9)], ['입금 2024-03-02 9']],
+  [
+    'a claim without an amount gets the first deposit',
+    [claim(1, '2024-03-01', 0)],
+    [paid('2024-03-02', 9)],
+    ['입금 2024-03-02 9'],
+  ],
   [
     'other benefits do not count',
     [claim(1, '2024-03-01', 9)],
@@ -56,21 +61,21 @@ test.each<[string, Claims, Deposits, string[]]>([
     ['미입금'],
   ],
   [
-    'nobody knows without birth or day',
+    'without date of birth or start date the state is unknown',
     [claim(1, '', 9), claim(2, '2024-03-01', 9, '6001')],
     [paid('2024-03-02', 9)],
     ['확인 불가', '확인 불가'],
   ],
 ])('%s', (_, claims, deposits, expected) => {
   const matches = matchDeviceDeposits(claims, deposits)
-  const told = claims.map(({ id }) => {
+  const found = claims.map(({ id }) => {
     const { state, deposit } = matches.get(id)!
     return [state, deposit?.key].filter(Boolean).join(' ')
   })
-  expect(told).toEqual(expected)
+  expect(found).toEqual(expected)
 })
 
-test('what fits an open claim to the won is kept for it', () => {
+test('a deposit of exactly the amount of an open claim is reserved for it', () => {
   const open = { ...claim(2, '2024-03-01', 225), isOpen: true }
   const of = (amount: number) =>
     matchDeviceDeposits([claim(1, '2024-03-01', 250), open], [paid('2024-03-02', amount)])
@@ -80,7 +85,7 @@ test('what fits an open claim to the won is kept for it', () => {
   ])
 })
 
-test('a claim remembers every deposit that was taken from it', () => {
+test('a claim keeps the keys of removed deposits', () => {
   expect(keysOf({ deposit_date: '2024-03-02', deposit_ref_key: 'K3 K2 K1' })).toEqual({
     own: 'K3',
     refused: ['K2', 'K1'],
@@ -88,14 +93,14 @@ test('a claim remembers every deposit that was taken from it', () => {
   expect(keysOf({ deposit_date: null, deposit_ref_key: 'K2 K1' })).toEqual({ own: '', refused: ['K2', 'K1'] })
 })
 
-test('a deposit that was taken back goes to the claim that it fits', () => {
+test('a removed deposit is matched to another claim', () => {
   const [wrong, right] = [claim(1, '2024-03-01', 9), claim(2, '2024-03-01', 9)]
   const deposits = [paid('2024-03-02', 9, undefined, 'K1')]
   const matches = matchDeviceDeposits([{ ...wrong, refusedKeys: ['K1'] }, right], deposits)
   expect([1, 2].map((id) => matches.get(id)?.state)).toEqual(['미입금', '입금'])
 })
 
-test('a deposit that is stored with a claim is nobody else’s', () => {
+test('a stored deposit matches no other claim', () => {
   const deposits = [paid('2024-03-02', 9, undefined, 'K1')]
   expect(matchDeviceDeposits([claim(1, '2024-03-01', 9)], deposits, new Set(['K1'])).get(1)?.state).toBe(
     '미입금',

@@ -1,7 +1,6 @@
 import { digitsOf } from '@/core/text/digits'
 import type { Deposit } from '@/payments'
 
-/** Whether the insurer has paid a claim for a device, as boards show it. */
 export const DEPOSIT_STATES = {
   PAID: '입금',
   MISMATCH: '금액 상이',
@@ -16,16 +15,16 @@ export const isDepositPaid = (state: DepositState): boolean =>
   state === DEPOSIT_STATES.PAID || state === DEPOSIT_STATES.MISMATCH
 
 interface ClaimToPay {
-  /** The order. */
+  /** Order id. */
   id: number
   residentNumber: string
-  /** The day from which a deposit can be this claim's, "" when nobody knows. */
+  /** The first day on which a deposit can belong to this claim; "" if unknown. */
   since: string
-  /** The insurer's share; 0 when none was entered. */
+  /** The insurer's share; 0 if it was not entered. */
   amount: number
-  /** The deposits that staff have taken from it: none of them comes back. */
+  /** Deposits that staff have removed from this claim. They never match it again. */
   refusedKeys?: readonly string[]
-  /** Not sent to the insurer yet, as far as we know: a deposit over its very amount is kept for it. */
+  /** Not completed yet. A deposit of exactly its amount is reserved for it. */
   isOpen?: boolean
 }
 
@@ -41,8 +40,8 @@ const stateFor = (amount: number, paid: number): DepositState =>
   !amount || amount === paid ? DEPOSIT_STATES.PAID : DEPOSIT_STATES.MISMATCH
 
 /**
- * Which deposit has paid which claim: it bears the patient's date of birth and came on the claim's day or later. Each
- * serves one claim. Older claims choose first, but a deposit that fits a claim to the won is kept for that one.
+ * Finds the deposit for each claim by the patient's date of birth and the claim's date. A deposit pays one claim. Equal
+ * amounts are matched first; of several claims, the oldest comes first.
  */
 export function matchDeviceDeposits(
   claims: readonly ClaimToPay[],
@@ -62,7 +61,7 @@ export function matchDeviceDeposits(
     matches.set(claim.id, { state: isKnown ? DEPOSIT_STATES.UNPAID : DEPOSIT_STATES.UNKNOWN, deposit: null })
     if (isKnown) waiting.set(claim, birth)
   }
-  const isHis = ({ remark, time }: Deposit, since: string, birth: string) => {
+  const isForPatient = ({ remark, time }: Deposit, since: string, birth: string) => {
     const text = remark.replace(/\s/g, '')
     return time.slice(0, 10) >= since && text.includes('보조기기') && text.includes(birth)
   }
@@ -72,7 +71,7 @@ export function matchDeviceDeposits(
         (one) =>
           (!one.key || !claim.refusedKeys?.includes(one.key)) &&
           fits(claim, one) &&
-          isHis(one, claim.since, birth),
+          isForPatient(one, claim.since, birth),
       )
       if (!deposit) continue
       free.delete(deposit)
@@ -88,9 +87,7 @@ export function matchDeviceDeposits(
   return matches
 }
 
-/**
- * A claim keeps the key of its deposit, and behind it those that staff have taken from it; without a day all of them were.
- */
+/** A claim stores the key of its deposit, followed by the keys of removed ones. Without a date, all were removed. */
 export function keysOf({ deposit_date, deposit_ref_key }: StoredKeys): { own: string; refused: string[] } {
   const keys = (deposit_ref_key ?? '').split(' ').filter(Boolean)
   return deposit_date ? { own: keys[0] ?? '', refused: keys.slice(1) } : { own: '', refused: keys }
@@ -100,7 +97,7 @@ interface StoredKeys {
   deposit_ref_key?: string | null
 }
 
-/** What is stored with a claim that was paid; null when nothing is. */
+/** The deposit stored with a claim, or null. */
 export function storedDeposit(claim: {
   deposit_date?: string | null
   deposit_amount?: number | string | null

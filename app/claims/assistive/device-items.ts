@@ -1,6 +1,6 @@
 import { normalizeDeviceText } from './claim-amount'
 
-/** The insurer's classes of assistive devices with their items, as its portal has them: a code, a blank and the name. */
+/** Classes of assistive devices with their items, spelled as in the insurer's portal: code, space, name. */
 export const DEVICE_ITEMS: Readonly<Record<string, readonly string[]>> = {
   '10 의지(다리의지 소모품 포함)·보조기·맞춤형교정용신발': [
     '1100 손가락의지-미관형',
@@ -105,10 +105,10 @@ export const DEVICE_ITEMS: Readonly<Record<string, readonly string[]>> = {
 }
 export const DEVICE_CLASSES = Object.keys(DEVICE_ITEMS)
 
-/** Powered ones have a battery that is recorded with the claim. */
+/** The battery of a powered device is recorded with the claim. */
 export const hasBattery = (item: string): boolean => /전동휠체어|스쿠터/.test(item)
 export const isHearingAid = (deviceClass: string): boolean => deviceClass === '40 보청기'
-/** The insurer has decided on the device before it is bought: the claim names that decision. */
+/** The insurer approves these devices before the purchase. The claim needs the approval's document number. */
 export const hasDecision = (deviceClass: string): boolean => /^[23]0/.test(deviceClass)
 
 const plainName = (text: string) => normalizeDeviceText(text.replace(/^\d+\s*/, ''))
@@ -129,7 +129,7 @@ function longestShared(text: string, name: string): number {
   return 0
 }
 
-/** The class and, where one fits, the item ("" else) of a product by its two names; null when nothing resembles it. */
+/** Finds a device by the two names of a product. `item` is "" if only the class matches. */
 export function matchDeviceFromProductName(
   first: string,
   second: string,

@@ -6,7 +6,7 @@ import { assistiveClaimOfRow, type AssistiveClaimForm } from './record'
 
 const PRICES = ['buyprice', 'price', 'supplyprice', 'price3', 'price2'] as const
 
-/** What an order says of the claim for its device, which is its first line. */
+/** A claim prefilled from an order. The device is the order's first line. */
 export function claimOfOrder(order: StoredOrder, lines: readonly StoredLine[]): AssistiveClaimForm {
   const [line] = lines
   const device = line && matchDeviceFromProductName(line.name ?? '', line.name1 ?? '')
@@ -23,7 +23,7 @@ export function claimOfOrder(order: StoredOrder, lines: readonly StoredLine[]): 
   }
 }
 
-/** The stored claim, with what only the order knows where it says nothing. */
+/** Fills the empty fields of a stored claim. */
 export function fillFromOrder(claim: AssistiveClaimForm, order: AssistiveClaimForm): AssistiveClaimForm {
   const isOther = claim.deviceClass && claim.deviceClass !== order.deviceClass
   const known = Object.entries({ ...order, ...(isOther && { deviceItem: '' }) })

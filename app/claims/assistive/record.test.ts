@@ -4,7 +4,7 @@ import { assistiveClaimOfRow, sentAssistiveClaim } from './record'
 
 const POWERED = '30 전동휠체어·의료용스쿠터·이동식전동리프트·수동휠체어'
 
-test('a claim reads back as it was sent, the crossed columns too', () => {
+test('a claim is read as it was sent, including the swapped columns', () => {
   const row = {
     number: '6001011234567',
     assistance_device_name: POWERED,

@@ -6,8 +6,8 @@ import { textOf } from '@/core/text/text'
 import { isHearingAid } from './device-items'
 
 /**
- * A claim for an assistive device as its form holds it. The server knows some fields under other names, and the class and
- * the item of the device under crossed ones; only this file knows that. Days are "YYYY-MM-DD" or "", amounts digits.
+ * Form fields and their columns on the server, which has swapped those of device class and item. Only this file knows the
+ * columns. In the form, dates are "YYYY-MM-DD" or "", amounts are digits.
  */
 const TEXTS = {
   name: 'name',
@@ -28,7 +28,7 @@ const TEXTS = {
   taxInvoice: 'tax_invoice',
   status: 'status',
 } as const satisfies Record<string, keyof AssistiveClaim>
-const CROSSED = {
+const SWAPPED = {
   deviceClass: 'assistance_device_name',
   deviceItem: 'assistance_device_category',
 } as const satisfies Record<string, keyof AssistiveClaim>
@@ -73,14 +73,14 @@ const FLAGS = {
 } as const satisfies Record<string, keyof AssistiveClaim>
 
 export type AssistiveText =
-  keyof typeof TEXTS | keyof typeof CROSSED | keyof typeof DAYS | keyof typeof AMOUNTS | keyof typeof HEARING
+  keyof typeof TEXTS | keyof typeof SWAPPED | keyof typeof DAYS | keyof typeof AMOUNTS | keyof typeof HEARING
 export type AssistiveClaimForm = Record<AssistiveText, string> & Record<keyof typeof FLAGS, boolean>
 
 const entries = <Columns extends object>(columns: Columns) =>
   Object.entries(columns) as [keyof Columns, Columns[keyof Columns]][]
 export function assistiveClaimOfRow(row: Partial<AssistiveClaim>): AssistiveClaimForm {
   const claim = {} as AssistiveClaimForm
-  for (const [name, column] of entries({ ...TEXTS, ...CROSSED, ...HEARING }))
+  for (const [name, column] of entries({ ...TEXTS, ...SWAPPED, ...HEARING }))
     claim[name] = textOf(row[column])
   for (const [name, column] of entries(DAYS)) claim[name] = dayOf(row[column])
   for (const [name, column] of entries(AMOUNTS)) claim[name] = wonDigits(row[column])
@@ -111,9 +111,9 @@ export function sentAssistiveClaim(claim: AssistiveClaimForm) {
   }
 }
 
-/** What the stage of a claim may be set to; others are set by the fax to the insurer's branch. */
+/** Stages that staff can set. Others are set by a fax to the insurer's branch. */
 export const ASSISTIVE_STAGES = ['청구정보저장', '청구등록', '청구완료'] as const
-/** The stage of a claim as the server takes it; the day of completion goes along, and goes again with it. */
+/** The date of completion is set and cleared together with the stage. */
 export const statusChange = (status: string) => ({
   status,
   claimCompletedDate: status === '청구완료' ? todayInKorea() : null,

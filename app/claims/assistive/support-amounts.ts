@@ -1,6 +1,6 @@
 /**
- * What the insurer pays at most for an assistive device, in won, in the order of its notice. The order is part of the data:
- * a row's number is its place, and the list of an order's calculator ends before the consumables.
+ * The insurer's maximum payment for each device in won. Keep the order: it determines the ids, and the calculator lists only
+ * the rows before "다리의지 소모품".
  */
 export interface SupportAmount {
   id: number

@@ -26,7 +26,7 @@ const home = (from: string, to: string, more = {}) => ({
   ...more,
 })
 
-describe('what does not fit', () => {
+describe('consistency', () => {
   const today = '2024-06-15'
   test.each<[string, ClaimKind, object, ClaimValidationContext, string[]]>([
     [
@@ -51,21 +51,21 @@ describe('what does not fit', () => {
       ],
     ],
     [
-      'an eligibility that has changed since',
+      'an eligibility that has changed',
       'oxygen',
       { patient_type: '일반' },
       { eligibility: '기초' },
       ['청구의 자격유형(일반)이 고객 정보(기초)와 다릅니다'],
     ],
     [
-      'but none that oxygen claims do not have',
+      'nothing for an eligibility that oxygen claims do not have',
       'oxygen',
       { patient_type: '기초' },
       { eligibility: '의료급여' },
       [],
     ],
     [
-      'use after the device has come back',
+      'use after the return of the device',
       'oxygen',
       home('2024-03-01', '2024-03-31', { receipt_type: '동시접수', mobile_end_date: '2024-03-31' }),
       { returnedOn: { home: '2024-03-08', mobile: '2024-03-31' } },
@@ -82,7 +82,7 @@ describe('what does not fit', () => {
       ],
     ],
     [
-      'a cycle that was claimed, told once',
+      'a cycle that was claimed before, reported once',
       'oxygen',
       home('2024-03-01', '2024-03-31', { home_count: '3차' }),
       {
@@ -96,7 +96,7 @@ describe('what does not fit', () => {
       ],
     ],
     [
-      'nothing in a written date or a blank device',
+      'nothing for a date with slashes or a blank device number',
       'oxygen',
       home('2024/07/01', '', { home_oxygen_number: ' ' }),
       { today, orderBarcodes: ['A'], oxygenType: '가정용' },
@@ -110,7 +110,7 @@ describe('what does not fit', () => {
       ['청구 환자(강옥순 · 680602)와 주문서의 고객(신기영 · 550505)이 다른 사람입니다'],
     ],
     [
-      'nothing in a customer who is known by a care number',
+      'nothing for a customer with a care number',
       'assistance',
       { name: '강 옥순', number: '6806022182282' },
       { customer: { name: '강옥순', number: 'L0049731319' } },
@@ -124,21 +124,21 @@ describe('what does not fit', () => {
       ['주민등록번호의 생년월일이 유효하지 않습니다'],
     ],
     [
-      'no days',
+      'zero days',
       'diabetes',
       { payment_days: '0', use_start_date: '2024-01-01', purchase_date: '2024-01-02' },
       {},
       ['사용개시일(2024-01-01)이 구입일(2024-01-02)보다 빠릅니다', '총 처방일수가 0 이하입니다'],
     ],
     [
-      'supplies for days that have some',
+      'supplies for days that are covered already',
       'diabetes',
       { payment_days: '90일', use_start_date: '2024-01-01' },
       { claimHistory: [claim({ num: 2, payment_days: 30, use_start_date: '2024-03-30' })] },
       ['사용기간(2024-01-01~2024-03-30)이 다른 청구 이력과 겹칩니다'],
     ],
     [
-      'sensors for the days of strips',
+      'nothing for sensors and strips on the same days',
       'diabetes',
       { payment_days: 90, use_start_date: '2024-01-01', continuous_glucose: 1 },
       { claimHistory: [claim({ num: 2, payment_days: 90, use_start_date: '2024-01-01' })] },
@@ -164,7 +164,7 @@ describe('what does not fit', () => {
   })
 })
 
-test('documents are known by their names, and looked for by their types', () => {
+test('documents are recognised by name and required by type', () => {
   expect(
     ['주민등록증.jpg', '세금계산서 영수증.pdf', '영수증.pdf', 'IMG_1.jpg', null].map(guessDocumentType),
   ).toEqual(['신분증', '세금계산서', '현금영수증', null, null])
@@ -173,7 +173,7 @@ test('documents are known by their names, and looked for by their types', () => 
   expect(missingDocuments('basicClaim', documents, false)).toEqual(['처방전(없음)', '계약서(없음)'])
 })
 
-test('amounts and periods as they are stored', () => {
+test('stored amounts and periods are parsed', () => {
   expect([parseAmount('1,200,000원'), parseAmount(''), parseAmount(0)]).toEqual([1200000, null, 0])
   expect(diabetesUsePeriod({ use_start_date: '2024-01-30', payment_days: 3 })).toEqual([
     '2024-01-30',

@@ -16,7 +16,6 @@ import {
   type Period,
 } from './values'
 
-/** Why the insurer rejects claims. */
 export const CLAIM_REJECT_CATEGORIES = [
   '서류미비',
   '기간오류',
@@ -27,18 +26,18 @@ export const CLAIM_REJECT_CATEGORIES = [
 ] as const
 type RejectCategory = (typeof CLAIM_REJECT_CATEGORIES)[number]
 
-/** Something in a claim that does not fit together. It is told; staff may go on. */
+/** An inconsistency in a claim. It is only a warning. */
 export interface ClaimFinding {
   text: string
   rejectCategory: RejectCategory | null
 }
 export interface ClaimValidationContext {
-  /** Whom the order is for by now. */
+  /** The order's current customer. */
   customer?: Named
   orderBarcodes?: readonly string[]
-  /** "일반", "기초" ..., as the client's card has it by now. */
+  /** "일반", "기초" ..., from the current client record. */
   eligibility?: string
-  /** The days on which the concentrators came back, where the patient has no other one of that kind. */
+  /** Return dates of the concentrators, unless the patient still has another one of that kind. */
   returnedOn?: { home?: string; mobile?: string }
   /** "가정용", "휴대용" or "가정용/휴대용". */
   oxygenType?: string
@@ -97,7 +96,7 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
     report(`접수구분(${claim.receipt_type})이 주문의 산소 유형(${oxygenType})과 다릅니다`)
 
   const { patient_type: type } = claim
-  // "의료급여" is an eligibility for other claims; no oxygen claim could be put right by it.
+  // Oxygen claims have no "의료급여", so that difference could never be corrected.
   const isKnown = OXYGEN_PATIENT_TYPES.some((one) => one === eligibility)
   if (type && isKnown && type !== eligibility)
     report(`청구의 자격유형(${type})이 고객 정보(${eligibility})와 다릅니다`, '자격오류')
@@ -134,7 +133,7 @@ function checkDiabetes(claim: DiabetesClaim, context: ClaimValidationContext, re
   if (!period) return
   for (const other of others(claim, context)) {
     const known = diabetesUsePeriod(other)
-    // Sensors are claimed beside strips and needles for the same days.
+    // Sensors are claimed separately from strips and needles, for the same days.
     if (known && isSensorClaim(other) === isSensorClaim(claim) && periodsOverlap(period, known))
       report(`사용기간(${period.join('~')})이 다른 청구 이력과 겹칩니다`, '기간오류')
   }
@@ -167,14 +166,14 @@ function checkResidentBirthDate(number: unknown, report: Report): void {
   if (month < 1 || month > 12 || day < 1 || day > 31) report('주민등록번호의 생년월일이 유효하지 않습니다')
 }
 
-/** An order can go to somebody else after its claim was entered. */
+/** The customer of an order can change after its claim was entered. */
 function checkPatient(
   { name, number }: AnyClaim,
   { customer }: ClaimValidationContext,
   report: Report,
 ): void {
-  const two = customer && patientMismatch(customer, { name: name ?? '', residentNumber: number ?? '' })
-  if (two) report(`청구 환자(${two.claim})와 주문서의 고객(${two.order})이 다른 사람입니다`)
+  const mismatch = customer && patientMismatch(customer, { name: name ?? '', residentNumber: number ?? '' })
+  if (mismatch) report(`청구 환자(${mismatch.claim})와 주문서의 고객(${mismatch.order})이 다른 사람입니다`)
 }
 
 const CHECKS = { oxygen: checkOxygen, diabetes: checkDiabetes, assistance: checkAssistance } as Record<
@@ -182,7 +181,7 @@ const CHECKS = { oxygen: checkOxygen, diabetes: checkDiabetes, assistance: check
   (claim: AnyClaim, context: ClaimValidationContext, report: Report) => void
 >
 
-/** What a claim says that contradicts itself, its order, today or the order's other claims; each thing once. */
+/** Contradictions within a claim, and with its order, today's date and the order's other claims. */
 export function checkClaimConsistency(
   kind: ClaimKind,
   claim: AnyClaim | null | undefined,

@@ -1,10 +1,9 @@
-/** What kinds of paper an order's documents can be, and which of them a step of a claim needs. */
 export const CLAIM_DOCUMENT_TYPES = [
   ...['처방전', '급여대상자 등록신청서', '위임장', '신분증', '세금계산서', '현금영수증'],
   ...['계약서', '검사결과지', '기타'],
 ]
 
-/** A list in the list is met by any one of its types. */
+/** Of an inner list, one type is enough. */
 export const REQUIRED_CLAIM_DOCUMENTS = {
   patientRegistration: ['처방전', '급여대상자 등록신청서', '신분증'],
   delegation: ['위임장', '신분증'],
@@ -18,7 +17,7 @@ export interface TypedDocument {
   selected?: boolean
 }
 
-/** The required papers that are not there, with what is wrong; `checked`: only ticked ones count. */
+/** Missing required documents, each with the reason. `checked`: only ticked documents count. */
 export function missingDocuments(
   needed: RequiredDocuments,
   documents: readonly TypedDocument[],
@@ -26,13 +25,13 @@ export function missingDocuments(
 ): string[] {
   return REQUIRED_CLAIM_DOCUMENTS[needed].flatMap((entry) => {
     const types: readonly string[] = Array.isArray(entry) ? entry : [entry]
-    const there = documents.filter(({ documentType }) => types.includes(documentType ?? ''))
-    if (there.some(({ selected }) => selected || !checked)) return []
-    return [`${types.join(' 또는 ')}${there.length ? '(체크 안 함)' : '(없음)'}`]
+    const found = documents.filter(({ documentType }) => types.includes(documentType ?? ''))
+    if (found.some(({ selected }) => selected || !checked)) return []
+    return [`${types.join(' 또는 ')}${found.length ? '(체크 안 함)' : '(없음)'}`]
   })
 }
 
-/** The first word that a file name contains tells what the file is. */
+/** The first keyword that a file name contains decides its type. */
 const DOCUMENT_TYPE_KEYWORDS = [
   ['처방', '처방전'],
   ['등록신청', '급여대상자 등록신청서'],

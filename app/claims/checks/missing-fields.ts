@@ -1,7 +1,6 @@
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { isBlankValue, isTickedValue } from './values'
 
-/** Labels of the required fields of a claim that are empty, in the order of its form. */
 type Row = Record<string, unknown>
 type Needed = [field: string, label: string][]
 
@@ -38,7 +37,7 @@ const DIABETES: Needed = [
 const ASSISTANCE: Needed = [
   ...PERSON,
   ['disability_name', '장애명'],
-  // The two columns are crossed.
+  // The server has swapped these two columns.
   ['assistance_device_name', '보장구 분류'],
   ['assistance_device_category', '보장구명'],
   ['purchase_date', '구입일'],
@@ -65,6 +64,7 @@ function neededOf(kind: ClaimKind, claim: Row): Needed {
   ]
 }
 
+/** Labels of the empty required fields, in the order of the form. */
 export function findMissingClaimFields(kind: ClaimKind, record: AnyClaim | null | undefined): string[] {
   if (!record) return []
   const claim = record as unknown as Row

@@ -1,20 +1,19 @@
 import { addDays } from '@/core/text/days'
 
-/** How the checks of a claim read what the server has stored. */
 export const isBlankValue = (value: unknown): boolean =>
   value === null || value === undefined || !String(value).trim()
 export const isTickedValue = (value: unknown): boolean => value === 1 || value === '1' || value === true
 export const dayPart = (value: unknown): string => String(value ?? '').slice(0, 10)
 export const isIsoDay = (value: unknown): boolean => /^\d{4}-\d{2}-\d{2}$/.test(dayPart(value))
 
-/** "1,200,000원" is 1200000; nothing is null. */
+/** "1,200,000원" → 1200000; blank → null */
 export function parseAmount(value: unknown): number | null {
   if (isBlankValue(value)) return null
   const amount = Number(String(value).replace(/[^\d.-]/g, ''))
   return Number.isFinite(amount) ? amount : null
 }
 
-/** Whether both are days and the first is the later one. */
+/** Whether both are valid dates and the first is later. */
 export const isAfter = (one: unknown, other: unknown): boolean =>
   isIsoDay(one) && isIsoDay(other) && dayPart(one) > dayPart(other)
 
@@ -24,7 +23,7 @@ export const periodsOverlap = ([start, end]: Period, [otherStart, otherEnd]: Per
   dayPart(start) <= dayPart(otherEnd) &&
   dayPart(otherStart) <= dayPart(end)
 
-/** For how long diabetes supplies last; null when nobody knows. */
+/** First and last day for which the supplies last; null if the start or the number of days is missing. */
 export function diabetesUsePeriod(claim: {
   use_start_date?: unknown
   payment_days?: unknown

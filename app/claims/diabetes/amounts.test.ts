@@ -15,7 +15,7 @@ import { percentOf } from '@/core/text/money'
 import { setQuantity } from '@/core/order/line'
 import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
 
-test('money is shared exactly, halves upwards', () => {
+test('percentages are exact and round half up', () => {
   expect(percentOf(163_845, 70)).toBe(114_692)
   expect(percentOf(5, 50)).toBe(3)
 })
@@ -49,7 +49,7 @@ test.each([
 ])('%s is on %s %s years old', (number, today, age) => expect(ageFromResidentNumber(number, today)).toBe(age))
 
 describe('spreading the cap over the items', () => {
-  test('in proportion, the last one taking the rest', () => {
+  test('in proportion, with the rest for the last one', () => {
     const shares = spreadCap([50_000, 30_000], 75_000)
     expect(shares.map((share) => share.inCapAllocated)).toEqual([46_875, 28_125])
     expect(shares.map((share) => share.insurer)).toEqual([42_188, 25_312])
@@ -58,12 +58,12 @@ describe('spreading the cap over the items', () => {
       15_511, 6_204, 2_585,
     ])
   })
-  test('a purchase within the cap is its own allocation', () =>
+  test('a purchase within the cap is covered in full', () =>
     expect(spreadCap([100, 205], 1000).map((share) => [share.inCapAllocated, share.insurer])).toEqual([
       [100, 90],
       [205, 185],
     ]))
-  test('and in sum', () =>
+  test('totals', () =>
     expect(diabetesTotalsOf(300_000, 225_000)).toMatchObject({
       totalInsurer: 202_500,
       totalOverCap: 75_000,
@@ -71,7 +71,7 @@ describe('spreading the cap over the items', () => {
     }))
 })
 
-test('sensors: the order form counts whole ones, the calculator a last part too', () => {
+test('the order form rounds the number of sensors down, the calculator up', () => {
   const libre = { product: 'FreeStyle Libre', days: 90, quantity: 7, insurerPercent: 70 }
   expect(sensorSupportOf({ ...libre, price: 70_000, dailyRate: 10_000, rounding: 'down' })).toMatchObject({
     allowedQuantity: 6,
@@ -100,7 +100,7 @@ test.each([
   ['펜니들 31G6mm', null],
 ])('%s names the sensor %s', (text, product) => expect(sensorProductIn(text)).toBe(product))
 
-test('how many a prescription covers', () => {
+test('quantities that a prescription covers', () => {
   const line = (quantity: number, sent: object) => {
     const made = lineOfItem(itemOfStock(sent))
     setQuantity(made, quantity)
@@ -110,7 +110,7 @@ test('how many a prescription covers', () => {
     line(8, { name0: '당뇨용품', name1: '혈당시험지', type: '박스', pieces_per_box: 50 }),
     line(10, { name0: '당뇨용품', name1: '인슐린관련용품', name3: '펜니들' }),
     line(1, { name0: '소모품', name3: '거즈' }),
-    // How many sensors are covered hangs on the days that one is worn, not on the tests.
+    // The number of sensors depends on the days that one is worn, not on the tests.
     line(7, { name0: '당뇨용품', name1: '연속혈당측정용 전극', name3: 'FreeStyle Libre 2 센서' }),
   ]
   const allowed = allowedQuantities(lines, { days: 90, bloodTests: 4, injections: 0 })

@@ -3,7 +3,6 @@ import { todayInKorea } from '@/core/text/format'
 import { percentOf, proportionOf } from '@/core/text/money'
 import { textOf } from '@/core/order/order-record'
 
-/** What the insurer pays of diabetes consumables and glucose sensors. All amounts are whole won. */
 export type DiabetesType = '' | '제1형' | '제2형' | '임신중'
 export type InsulinUsage = '' | '투여' | '미투여'
 
@@ -17,7 +16,7 @@ export const INSULIN_USES = [
   { key: '미투여', label: '미투여' },
 ] as const
 
-/** Sensor products and the days that one of them is worn. The order decides which one a short name matches. */
+/** Sensor products with the days that one is worn. A short name matches the first product that contains it. */
 export const cgmProducts = [
   { name: 'Dexcom G5/G4 PLATINUM Sensor', days: 7 },
   { name: 'Guardian Sensor 3', days: 7 },
@@ -32,7 +31,7 @@ export const cgmProducts = [
   { name: 'GX-01S (피코링)', days: 15 },
 ] as const
 
-/** What sellers call them, in the same order. */
+/** Names used by sellers, in the same order. */
 const SENSOR_WORDS = [
   ['dexcom g5', 'dexcom g4', 'platinum', '덱스콤 g5', '덱스콤 g4', '덱스콤g5', '덱스콤g4'],
   ['guardian sensor 3', 'guardian 3', '가디언 센서 3', '가디언센서3', '가디언 3', '가디언3'],
@@ -47,10 +46,7 @@ const SENSOR_WORDS = [
   ['gx-01s', 'gx01s', 'picoring', '피코링'],
 ]
 
-/**
- * The sensor product that a text names most exactly: of "리브레 2" and "리브레" the longer one counts. A needle of
- * "31G6mm" is no "G6".
- */
+/** The longest name counts, so that "리브레 2" is not "리브레". A needle "31G6mm" is not a "G6". */
 export function sensorProductIn(text: string): string | null {
   const lower = text.toLowerCase()
   const isNamed = (word: string) => new RegExp(`(?<![a-z0-9])${word}`).test(lower)
@@ -74,7 +70,7 @@ export function matchSensorProduct(...names: unknown[]): string | null {
   return found?.name ?? null
 }
 
-/** Age in full years out of a resident number; a recognition number (it begins with a letter) tells none. */
+/** Age in full years. Null for a care certificate number, which begins with a letter. */
 export function ageFromResidentNumber(value: unknown, today = todayInKorea()): number | null {
   const text = textOf(value)
   const digits = digitsOf(text)
@@ -91,14 +87,14 @@ export function ageFromResidentNumber(value: unknown, today = todayInKorea()): n
 interface Prescription {
   type: DiabetesType
   insulin: InsulinUsage
-  /** Null where it is not known; a screen that assumes an adult hands 19 in. */
+  /** Null if unknown. A screen that assumes an adult passes 19. */
   age: number | null
   /** Injections a day. */
   injections: number
   days: number
 }
 
-/** Won per day, or null where nothing is paid or something is still missing. */
+/** Won per day; null if nothing is paid or data is missing. */
 export function dailyCapOf({ type, insulin, age, injections }: Omit<Prescription, 'days'>): number | null {
   if (!type || !insulin) return null
   const injects = insulin === '투여'
@@ -154,10 +150,10 @@ const sharesOf = (itemTotal: number, inCapAllocated: number, insurer: number): S
 
 export const sumOf = (amounts: number[]): number => amounts.reduce((sum, amount) => sum + amount, 0)
 
-/** Of consumables, within the cap. */
+/** The insurer's share of consumables within the cap. */
 const INSURER_PERCENT = 90
 
-/** Spreads the cap over the items of a purchase; the last one takes what rounding leaves over, so that the columns add up. */
+/** Spreads the cap over the items of a purchase. The last item takes the rounding differences, so that the columns add up. */
 export function spreadCap(itemTotals: number[], capTotal: number): Shares[] {
   const purchase = sumOf(itemTotals)
   const inCap = Math.min(capTotal, purchase)
@@ -216,7 +212,7 @@ interface SensorPurchase {
   insurerPercent: number
   /** Whether a last, partly needed sensor is paid (the calculator) or not (the order form). */
   rounding: 'up' | 'down'
-  /** Whether sensors beyond the allowed number may use up what the cap leaves (the calculator). */
+  /** Whether sensors beyond the allowed quantity can use the rest of the cap (the calculator). */
   pooled?: boolean
 }
 

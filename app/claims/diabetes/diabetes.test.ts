@@ -14,7 +14,7 @@ const row = (fields: Partial<DiabetesClaim>): DiabetesClaim => ({
   ...fields,
 })
 
-test('a stored claim goes through the form and back', () => {
+test('a stored claim is converted for the form and back', () => {
   const stored = row({ number: ADULT, diabetes_date: '2026-03-01T15:00:00.000Z', continuous_glucose: true })
   const claim = diabetesClaimOfRow({ ...stored, tax_invoice_amount: '12000.00', phone: '01012345678' })
   expect(claim).toMatchObject({ prescriptionDate: '2026-03-02', continuousGlucose: true, purchaseDate: '' })
@@ -31,7 +31,7 @@ test('a stored claim goes through the form and back', () => {
   expect([isIssued(' '), isIssued(null), isIssued('123')]).toEqual([false, false, true])
 })
 
-test('LOT numbers have a place for each unit', () => {
+test('each unit has a LOT number', () => {
   const lines = [
     { name: '센서', quantity: 2 },
     { name: '', quantity: Number.NaN },
@@ -75,7 +75,7 @@ test.each<[Partial<DiabetesClaim>, string, object | null]>([
   else expect(support).toBeNull()
 })
 
-test('the age on the day of the purchase counts, whatever birthday follows', () => {
+test('the age at the purchase counts, not a later birthday', () => {
   const child = row({ number: '0701013234567', diabetes_type: '제1형당뇨', payment_days: 90 })
   const capOn = (purchase_date: string | null, orderedOn: string) =>
     claimSupport({ ...child, purchase_date }, { orderedOn })?.capTotal
@@ -84,7 +84,7 @@ test('the age on the day of the purchase counts, whatever birthday follows', () 
   ])
 })
 
-test('quantities of a claim, and of the others of its order', () => {
+test('quantities of a claim, and of the other claims of its order', () => {
   const claim = row({ payment_days: 90, blood_count: 4, continuous_glucose: 1 })
   const claims = [claim, row({ num: 2, payment_days: 30, blood_count: 2 })]
   expect(claimSupport(claim, { claims, products: '거즈, freestyle libre 2 센서' })).toMatchObject({

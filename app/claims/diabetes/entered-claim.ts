@@ -1,8 +1,8 @@
 import type { DiabetesClaim, StoredOrder } from '@bridge/server'
 
 /**
- * The claim that an order was entered with. An order that began as a copy or in a consultation has no record of it yet,
- * nor has one whose claim was lost on the way: whoever begins its claim goes on from here.
+ * The prescription that was entered with an order. It prefills the first claim if the order has none, for example because it
+ * is a copy or came from a consultation, or because saving the claim failed.
  */
 export function enteredClaim(order: Partial<StoredOrder> | null): Partial<DiabetesClaim> | undefined {
   const info = order?.diabetes_claim_info

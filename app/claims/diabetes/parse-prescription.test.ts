@@ -29,7 +29,7 @@ test.each([
   ['연속혈당전극여부', 'N', {}],
   ['doctorLicense', '1207', { doctorLicense: '1207' }],
   ['성명', '김하늘', {}],
-])('%s "%s" says %o', (name, inferText, expected) =>
+])('%s "%s" → %o', (name, inferText, expected) =>
   expect(parseDiabetesPrescription([{ name, inferText }])).toEqual(expected),
 )
 
@@ -48,6 +48,6 @@ test.each([
   [3000, 4000, [810, 1080]],
   [2000, 2000, [1080, 1080]],
   [1500, 1000, [1500, 1000]],
-])('a photo of %i by %i is read in %o', (width, height, expected) =>
+])('a photo of %i by %i is scaled to %o', (width, height, expected) =>
   expect(readableSize(width, height)).toEqual(expected),
 )

@@ -3,12 +3,10 @@ import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import type { DiabetesClaimForm } from './record'
 
-/** What a read prescription says, as fields of a claim. Only what could be read is there. */
-
 const CHECKED = '[■▣☑V✓✔√○●]'
 const UNCHECKED = '[□☐◻]'
 
-/** The first pattern that fits gives the value: its group, or all that it has found. */
+/** The groups of the first pattern that matches, or the whole match. */
 const firstOf =
   (...patterns: RegExp[]) =>
   (text: string): string => {
@@ -32,7 +30,7 @@ function diabetesTypeIn(text: string): DiabetesType | '' {
   if (ticked(SECOND) && open(FIRST)) return SECOND
   if (ticked(FIRST) && open(SECOND)) return FIRST
   if (ticked(PREGNANT) && open(SECOND)) return PREGNANT
-  // A mark that stands further away counts for the next choice, unless an empty box comes first.
+  // A tick further away counts for the next type, unless an empty box comes first.
   const [, next] = new RegExp(`${CHECKED}[^□☐◻]*?(${Object.values(TYPES).join('|')})`).exec(text) ?? []
   if (next) return next.includes('1') ? FIRST : next.includes('2') ? SECOND : PREGNANT
   return text.includes('제1형')
@@ -88,7 +86,7 @@ const diseaseCode = (text: string) =>
   )(text)
     .replaceAll('.', '')
     .toUpperCase()
-/** How often a day; the average counts before any other number. */
+/** Times a day. The average is preferred to any other number. */
 const timesOf = (what: string) =>
   firstOf(
     new RegExp(`${what}.*평균\\D*(\\d+)`),
@@ -134,17 +132,17 @@ const FIELDS: [field: TextField, labels: string[], read: (text: string) => strin
   ['cgmHba1cTestDate', ['당화혈색소검사일'], day],
   ['cgmHba1cTestValue', ['당화혈색소수치'], asRead],
 ]
-/** What can also come ready, under the claim's own name. */
-const READY = FIELDS.slice(0, 10)
+/** Fields that the server can also return by name, with the final value. */
+const NAMED_FIELDS = FIELDS.slice(0, 10)
   .map(([field]) => field)
   .filter((field) => field !== 'diseaseName')
 
 const byLabel = new Map(
   FIELDS.flatMap(([field, labels, read]) => labels.map((label) => [label, { field, read }] as const)),
 )
-for (const field of READY) byLabel.set(field, { field, read: asRead })
+for (const field of NAMED_FIELDS) byLabel.set(field, { field, read: asRead })
 
-/** The first pair that gives a value for a field counts. */
+/** Fields of a claim from the result of an OCR. The first value for a field counts. */
 export function parseDiabetesPrescription(pairs: readonly RecognisedField[]): Partial<DiabetesClaimForm> {
   const found: Partial<DiabetesClaimForm> = {}
   for (const { name, inferText } of pairs) {

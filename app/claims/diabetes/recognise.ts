@@ -1,7 +1,7 @@
 import type { Recognised, RecognisedField } from '@bridge/server'
 import { ask, type AskOptions } from '@/core'
 
-/** The pairs in an answer. Ready values become pairs under the names that the claim has for them. */
+/** The server returns a list of fields, or an object with values by name. */
 function recognisedFields(data: Recognised | null | undefined): RecognisedField[] {
   if (Array.isArray(data)) return data
   if (typeof data !== 'object' || data === null) return []
@@ -12,7 +12,6 @@ function recognisedFields(data: Recognised | null | undefined): RecognisedField[
   )
 }
 
-/** Lets the server read a prescription of diabetes supplies. */
 export async function recognisePrescription(file: File, options?: AskOptions): Promise<RecognisedField[]> {
   const { data } = await ask('POST /diabetesAnalyzePrescription', { file }, { timeout: 60_000, ...options })
   return recognisedFields(data)

@@ -3,10 +3,7 @@ import { dayOf } from '@/core/text/days'
 import { wonDigits } from '@/core/text/money'
 import { digitsOf } from '@/core/text/digits'
 
-/**
- * A diabetes claim as screens hold it: every field under the name by which it is written. The server returns some of
- * them under others; only this file knows those. Days are "YYYY-MM-DD" or "", everything else is text but one flag.
- */
+/** Form fields and their columns on the server. Only this file knows the columns. In the form, dates are "YYYY-MM-DD" or "". */
 const TEXTS = {
   name: 'name',
   residentNumber: 'number',
@@ -56,7 +53,7 @@ export type DiabetesClaimForm = Record<
   keyof typeof TEXTS | keyof typeof AMOUNTS | keyof typeof DAYS,
   string
 > & {
-  /** The claim is for sensors that measure all the time. */
+  /** The claim is for glucose sensors. */
   continuousGlucose: boolean
 }
 
@@ -91,17 +88,16 @@ export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord
 type Named = { num?: number; continuous_glucose?: unknown }
 export const isSensorClaim = ({ continuous_glucose: flag }: Named): boolean => flag === 1 || flag === true
 
-/** Sensors and other supplies of one order are claimed apart: whether it has claims for both. */
+/** Whether an order has claims both for sensors and for other supplies. */
 export const hasSeparateSensorClaim = (claims: readonly Named[]): boolean =>
   new Set(claims.map(isSensorClaim)).size > 1
 
-/** An approval number says that the document was issued; blanks are none. */
 export const isIssued = (approvalNumber: string | null | undefined): boolean => !!approvalNumber?.trim()
 
 const DIABETES_STAGES = ['청구정보저장', '환자등록', '위임내역등록', '청구등록', '청구완료'] as const
 const BASIC_DIABETES_STAGES = ['청구정보저장', '서류준비', '서류전송', '청구완료'] as const
 
-/** What the stage of a claim may be set to. */
+/** Stages that staff can set. */
 export const diabetesStagesOf = (patientType: string): readonly string[] =>
   patientType === '기초' ? BASIC_DIABETES_STAGES : DIABETES_STAGES
 
@@ -113,7 +109,7 @@ interface LotSlot {
   lot: string
 }
 
-/** One place for each unit that was delivered, filled from the stored list. */
+/** One entry for each delivered unit, filled from the stored list. */
 export function lotSlots(lines: readonly { name: string; quantity: number }[], lot: string): LotSlot[] {
   const pieces = lot.split(',')
   return lines
@@ -125,6 +121,6 @@ export function lotSlots(lines: readonly { name: string; quantity: number }[], l
     .map((label, index) => ({ label, lot: pieces[index] ?? '' }))
 }
 
-/** A comma parts the numbers, so none can hold one. */
+/** Commas separate the numbers, so a number cannot contain one. */
 export const lotOf = (slots: readonly LotSlot[]): string =>
   slots.map(({ lot }) => lot.replaceAll(',', ' ')).join(',')

@@ -13,7 +13,7 @@ import {
 } from './amounts'
 import { isSensorClaim } from './record'
 
-/** Who is supported with how much a day, as the insurer's table has it. */
+/** The insurer's table of daily amounts. Each row ends with an example from which its amount is calculated. */
 const CAP_ROWS = [
   ['t1-child', '제1형', '만 19세 미만', '투여', ['제1형', 10, '투여', 1]],
   ['t1-adult', '제1형', '만 19세 이상', '투여', ['제1형', 30, '투여', 1]],
@@ -36,7 +36,7 @@ export const DIABETES_CAP_TABLE = CAP_ROWS.map(
   }),
 )
 
-/** A count as it was typed or stored: its digits make the number. */
+/** "하루 2회" → 2 */
 export const countOfDigits = (value: unknown): number => Number(digitsOf(value))
 
 function diabetesTypeOf(stored: string | null | undefined): DiabetesType {
@@ -57,7 +57,7 @@ interface Case {
   injections: number
 }
 
-/** The row of the table that holds for a patient; "" for none. */
+/** Key of the table row that applies to a patient; "" for none. */
 function capRowOf({ type, insulin, age, injections }: Case): string {
   const injects = insulin === '투여'
   if (type === '임신중') return injects ? 'gdm-ins' : 'gdm-no'
@@ -68,7 +68,7 @@ function capRowOf({ type, insulin, age, injections }: Case): string {
   return injects && injections > 0 ? `t2-adult-${Math.min(injections, 3)}` : ''
 }
 
-/** Why nobody can say yet what is supported. */
+/** Why the amount cannot be calculated yet. */
 function capMissingReason({ type, insulin, age, injections }: Case): string {
   if (type && type !== '임신중' && age === null)
     return '주민번호로 나이를 알 수 없어 기준금액을 정할 수 없습니다. 수급자 주민번호를 확인하세요.'
@@ -77,7 +77,7 @@ function capMissingReason({ type, insulin, age, injections }: Case): string {
   return ''
 }
 
-/** What the insurer takes over of the capped amount. */
+/** The insurer's share of the capped amount. */
 const insurerPercentOf = (patientType: string): number =>
   ['기초', '차상위', '의료급여'].includes(patientType) ? 100 : 90
 
@@ -90,30 +90,30 @@ const totalsOf = (claim: DiabetesClaim) => {
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
-interface Around {
+interface OrderFacts {
   /** All claims of the order. */
   claims?: readonly DiabetesClaim[]
   patientType?: string
   /** Names of the order's products. */
   products?: string
-  /** "YYYY-MM-DD": the day of the purchase where the claim does not say it. */
+  /** "YYYY-MM-DD". Replaces a missing purchase date of the claim. */
   orderedOn?: string
 }
 
 /**
- * What the insurer supports of a claim, and how much of each consumable the prescription covers; null while the claim
- * does not say enough. A claim for sensors has its `sensors`, and no money: that is reckoned another way.
+ * The insurer's support for a claim, and the quantities that the prescription covers. Null if data is missing. For sensors
+ * only `sensors` applies, not the amounts.
  */
 export function claimSupport(
   claim: DiabetesClaim,
-  { claims = [], patientType = '', products = '', orderedOn = '' }: Around,
+  { claims = [], patientType = '', products = '', orderedOn = '' }: OrderFacts,
 ) {
   const type = diabetesTypeOf(claim.diabetes_type)
   const insulin = claim.insulin_type ?? ''
   const { days, tests, injections, blood, insulin: needles } = totalsOf(claim)
   if (!type || !insulin || !days) return null
 
-  // A later birthday does not change what was bought.
+  // The age at the purchase counts.
   const age = ageFromResidentNumber(claim.number, dayOf(claim.purchase_date) || orderedOn || undefined)
   const patient = { type, insulin, age, injections }
   const notSupported = notApplicableMessage(patient)
@@ -142,7 +142,7 @@ export function claimSupport(
     patient: capTotal - insurer,
     blood: { total: blood, formula: blood ? `하루 ${tests}회 × ${days}일 =` : '' },
     insulin: { total: needles, formula: needles ? `하루 ${injections}회 × ${days}일 =` : '' },
-    /** Here a last, partly needed sensor counts. */
+    /** The count is rounded up, unlike in the order form. */
     sensors: isSensorClaim(claim)
       ? {
           days: wearing,

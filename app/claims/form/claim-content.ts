@@ -1,4 +1,4 @@
-/** What a claim says, however the server writes its numbers: by this a claim is known whose number never arrived. */
+/** Ignores field order and leading zeros. Identifies a stored claim whose id got lost with the response. */
 export const normalizedContent = (sent: object): string =>
   JSON.stringify(
     Object.entries(sent)

@@ -4,21 +4,21 @@ import type { ClaimKind } from '../kinds'
 import { assertNotInProgress } from '../run/under-way'
 import type { ClaimEditor, StoredClaim } from './claim-editor'
 
-/** Deletes a claim of a form after a question, and one with issued documents only when the user insists. */
+/** Deletes a claim after a confirmation, and after a second one if it has issued documents. */
 export function claimDeletion<Entry extends StoredClaim<object>>(
   form: Pick<ClaimEditor<object, Entry>, 'history' | 'selectedId' | 'refresh'> & { orderId: number },
   how: {
     kind: ClaimKind
     question: (entry: Entry) => string
     remove: (id: number, force?: { force: true }) => Promise<unknown>
-    insists: (documents: IssuedDocument[]) => Promise<boolean>
-    isDeleted: (id: number, wasShown: boolean) => void
+    confirmForce: (documents: IssuedDocument[]) => Promise<boolean>
+    onDeleted: (id: number, wasShown: boolean) => void
   },
 ) {
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
     $dialog.alert(kind, title, text)
 
-  async function destroy(id: number, force?: { force: true }): Promise<void> {
+  async function deleteClaim(id: number, force?: { force: true }): Promise<void> {
     try {
       await assertNotInProgress(how.kind, id)
       await how.remove(id, force)
@@ -26,16 +26,16 @@ export function claimDeletion<Entry extends StoredClaim<object>>(
       if (isReported(error)) return
       const issued = issuedDocumentsOf(error)
       if (issued && !force) {
-        if (await how.insists(issued)) await destroy(id, { force: true })
+        if (await how.confirmForce(issued)) await deleteClaim(id, { force: true })
         return
       }
-      // The answer may have been lost after the work, or a colleague was faster.
+      // The claim may be deleted despite the error: the response got lost, or a colleague was faster.
       await form.refresh()
       if (form.history.some((entry) => entry.id === id))
         return alert('error', '삭제 실패', failureReason(error, '삭제 중 오류가 발생했습니다.'))
     }
     form.history = form.history.filter((entry) => entry.id !== id)
-    how.isDeleted(id, form.selectedId === id)
+    how.onDeleted(id, form.selectedId === id)
     emitPageEvent('claim-deleted', { orderId: form.orderId, claimId: id })
     await alert('success', '삭제 완료', '선택한 청구가 성공적으로 삭제되었습니다.')
   }
@@ -50,6 +50,6 @@ export function claimDeletion<Entry extends StoredClaim<object>>(
       cancel: '취소',
       danger: true,
     })
-    if (answer === 'ok') await destroy(entry.id)
+    if (answer === 'ok') await deleteClaim(entry.id)
   }
 }

@@ -19,57 +19,55 @@ export interface StoredClaim<Claim> {
   claim: Claim
 }
 
-/** What every claim form holds: the claims of an order, and the one that is being entered or changed. */
+/** The state of a claim form: the claims of an order and the one being edited. */
 export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Claim>> {
   phase: 'loading' | 'ready' | 'failed'
-  /** Why it failed. */
   error: string
-  /** Others may have stored something since: the last reading failed. */
+  /** The last refresh failed, so changes by others may be missing. */
   isOld: boolean
   history: Entry[]
-  /** Null while a new claim is entered. */
+  /** Null for a new claim. */
   selectedId: number | null
   readonly selected: Entry | undefined
-  /** Stays the same object for as long as the same claim is in the form. */
+  /** The same object as long as the form shows the same claim. */
   claim: Claim
   isSaving: boolean
   isTouched: () => boolean
   load: () => Promise<void>
-  /** Reads again. What is being typed stays; else the claim stays that is shown, or `id` comes that was just stored. */
+  /** Reloads the claims. Unsaved changes stay; without any, the form shows claim `id`, by default the same as before. */
   refresh: (id?: number) => Promise<void>
   show: (id: number) => void
-  /** A click on a card: another claim, or, on the one that is shown, an empty one. */
+  /** Shows a claim, or an empty one if that claim is shown already. */
   select: (id: number) => Promise<void>
-  /** Puts another, new claim into the form. */
   showNew: (claim: Claim) => void
-  /** What stands in the form now counts as stored, or as typed. */
+  /** Marks the content of the form as saved; with `false`, as unsaved. */
   markSaved: (isStored?: boolean) => void
-  /** Stores the claim; `send` answers its number. Throws why it failed; false when it is not the time, or the user says no. */
+  /** `send` returns the claim's id. False if the form is busy, or the user cancels. */
   store: (send: SendClaim<Claim>) => Promise<boolean>
 }
 type SendClaim<Claim> = (claim: Claim, id: number | null, request: EditRequest) => Promise<number>
 
-/** The server's word is never put over what was typed and not yet saved. */
+/** Data from the server never overwrites unsaved input. */
 export function claimEditor<Claim extends object, Entry extends StoredClaim<Claim>, Answer>(how: {
-  /** Asks for the claims and for whatever the form needs beside them. */
+  /** Requests the claims and everything else that the form needs. */
   read: () => Promise<Answer>
-  /** Takes an answer, unless it came too late, and gives the claims in it. */
+  /** Returns the claims in the latest response. */
   take: (answer: Answer) => Entry[]
   newest: (history: Entry[]) => number
-  /** A claim that has come up meanwhile is shown at once. */
+  /** A refresh shows a claim that was added meanwhile. */
   showsNew?: boolean
-  /** The claim that is shown first; else the newest. */
+  /** The claim shown first. Default: the newest. */
   firstId: number | null
   blank: () => Claim
-  /** A new claim, with what the order knows. */
+  /** Shows a new claim, prefilled from the order. */
   begin: () => void
-  /** The form was filled anew, with another claim or with the same one as it is stored. */
+  /** The form shows another claim, or the stored data of the same one. */
   entered?: (isOther: boolean) => void
-  /** What is filled in unasked before a claim is stored. */
+  /** Fills in missing values before a claim is saved. */
   complete?: (claim: Claim) => void
 }): ClaimEditor<Claim, Entry> {
   let saved = ''
-  /** The stored claim that the edits in the form began with. */
+  /** The stored claim on which the changes in the form are based. */
   let base: Claim | null = null
   const content = () => JSON.stringify(editor.claim)
 
@@ -100,13 +98,13 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   async function read(): Promise<void> {
     const mine = ++readings
     const answer = await how.read()
-    // A late answer changes nothing, and whoever waits for it goes on.
+    // A newer request has replaced this one.
     if (mine !== readings) return
     editor.history = how.take(answer)
     editor.isOld = false
   }
 
-  const tellRead = retryTogether(load)
+  const reportRead = retryTogether(load)
   async function load(): Promise<void> {
     editor.phase = 'loading'
     try {
@@ -115,17 +113,17 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       if (history.length) show(history.find(({ id }) => id === how.firstId)?.id ?? how.newest(history))
       else how.begin()
       editor.phase = 'ready'
-      tellRead(true)
+      reportRead(true)
     } catch (error) {
       if (!isReported(error)) console.error('청구 이력 로드 오류:', (error as Error).message)
       editor.error = failureReason(error, '')
       editor.phase = 'failed'
-      tellRead(false)
+      reportRead(false)
     }
   }
 
-  /** Reads again. What was left alone here follows what others have stored meanwhile; answers what both have changed. */
-  async function catchUp(): Promise<{ isTyped: boolean; conflicts: Conflict[] }> {
+  /** Reloads the claims and merges changes by others into the form. Returns the fields that both sides have changed. */
+  async function mergeStored(): Promise<{ isTyped: boolean; conflicts: Conflict[] }> {
     const { claim, selected: before } = editor
     await read()
     const isTyped = editor.isTouched()
@@ -142,7 +140,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       Object.assign(claim, found.merged)
       if (isShown) base = found.base
     }
-    // A colleague has deleted it: what is typed here can still become a claim.
+    // A colleague has deleted the claim: the input can be saved as a new one.
     if (before && !now && claim === editor.claim) editor.selectedId = null
     return { isTyped, conflicts }
   }
@@ -150,7 +148,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   async function refresh(id?: number): Promise<void> {
     const known = editor.history.length
     try {
-      if ((await catchUp()).isTyped) return
+      if ((await mergeStored()).isTyped) return
     } catch (error) {
       editor.isOld = true
       return console.error('청구 이력 로드 오류:', (error as Error).message)
@@ -187,19 +185,19 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     else show(id)
   }
 
-  /** New claims of which nobody has said that they are stored, as they were sent, by what stands in the form. */
-  const unsure = new WeakMap<Claim, Claim>()
+  /** New claims whose outcome is unknown: the claim in the form → its content when it was sent. */
+  const unconfirmed = new WeakMap<Claim, Claim>()
 
-  /** What was sent before is sent first: so it is found, and then changed into what was typed since. */
+  /** After an unknown outcome the same content is sent again, which finds the stored claim. Later input is sent as a change. */
   async function create(send: SendClaim<Claim>, claim: Claim) {
     const sent = { ...claim }
-    const before = unsure.get(claim)
-    // What colleagues have made since the form was opened counts.
+    const before = unconfirmed.get(claim)
+    // `send` checks for duplicates, so it needs the claims that colleagues have added.
     if (!before) await read()
     try {
-      unsure.set(claim, before ?? sent)
+      unconfirmed.set(claim, before ?? sent)
       const id = await send(before ?? sent, null, overwrite)
-      unsure.delete(claim)
+      unconfirmed.delete(claim)
       return {
         sent,
         id:
@@ -208,16 +206,16 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
             : id,
       }
     } catch (error) {
-      if (!isOutcomeUnknown(error)) unsure.delete(claim)
+      if (!isOutcomeUnknown(error)) unconfirmed.delete(claim)
       throw error
     }
   }
 
-  /** A change that has arrived without an answer is there when the claim is read again. */
+  /** If a response got lost, reloading the claim shows whether the change was stored. */
   function change(send: SendClaim<Claim>, claim: Claim, id: number) {
     let before: Claim | null = null
     const compare = async () => {
-      const { conflicts } = await catchUp()
+      const { conflicts } = await mergeStored()
       const now = editor.history.find((entry) => entry.id === id)
       const hasArrived = !!before && !!now && normalizedContent(now.claim) === normalizedContent(before)
       return { hasArrived, conflicts: hasArrived ? [] : conflicts }
@@ -239,7 +237,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
       const stored = await (selectedId === null ? create(send, claim) : change(send, claim, selectedId))
       if (!stored) return false
       const { sent, id } = stored
-      // What was typed while it was stored is an edit of the stored claim.
+      // Input made while saving counts as a change of the stored claim.
       const isShown = editor.claim === claim
       if (isShown) {
         saved = JSON.stringify(sent)

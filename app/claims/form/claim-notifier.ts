@@ -1,6 +1,5 @@
 import type { EmitFn } from 'vue'
 
-/** What openers of the claim forms listen for. */
 export interface ClaimFormEvents {
   'update:show': [show: false]
   claimInfoSaved: []
@@ -9,7 +8,7 @@ export interface ClaimFormEvents {
   claimStepChanged: []
 }
 
-/** The same for the parts of a form, which know nothing of its window. */
+/** Lets code outside the dialog's component emit its events. */
 export const claimNotifier = (emit: EmitFn<ClaimFormEvents>) => ({
   saved: () => emit('claimInfoSaved'),
   deleted: (claim: { orderId: number; claimId: number }) => emit('claimDeleted', claim),

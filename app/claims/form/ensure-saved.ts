@@ -1,6 +1,6 @@
 import { $dialog } from '@/core'
 
-/** Documents and claims are made of what is stored: what was typed is saved before, or nothing happens. */
+/** Documents and claims are made from stored data: asks to save changes first. False if they stay unsaved. */
 export async function ensureSaved(
   isTouched: boolean,
   save: () => Promise<boolean>,

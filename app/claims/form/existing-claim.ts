@@ -1,7 +1,7 @@
 import { $dialog, mergeEdits } from '@/core'
 import type { ClaimEditor, StoredClaim } from './claim-editor'
 
-/** A colleague has entered the same claim: what it says, and the number of the one that counts now. */
+/** A colleague has entered the same claim: its content, and the id of the claim to continue with. */
 export class ClaimExistsError<Claim extends object> extends Error {
   constructor(
     readonly theirs: Claim,
@@ -11,13 +11,13 @@ export class ClaimExistsError<Claim extends object> extends Error {
   }
 }
 
-/** What was typed here since `begun` goes into the claim that counts, beside what the colleague has entered. */
+/** Shows the existing claim with the input made here since `initial`. */
 export async function mergeIntoExisting<Claim extends object>(
   editor: Pick<ClaimEditor<Claim, StoredClaim<Claim>>, 'claim' | 'refresh' | 'show'>,
-  begun: Claim,
+  initial: Claim,
   { theirs, id }: ClaimExistsError<Claim>,
 ): Promise<void> {
-  const { merged } = mergeEdits(begun, editor.claim, theirs)
+  const { merged } = mergeEdits(initial, editor.claim, theirs)
   await editor.refresh()
   editor.show(id)
   Object.assign(editor.claim, merged)

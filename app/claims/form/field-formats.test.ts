@@ -9,8 +9,8 @@ test.each<[FieldKind, string, string, string?]>([
   ['resident', '600101-12345678', '6001011234567', '600101-1234567'],
   ['phone', '01012345678', '01012345678', '010-1234-5678'],
   ['code', 'ab-12 한', 'AB12'],
-])('%s: of "%s" the claim keeps "%s"', (kind, typed, kept, shown) => {
-  const { read, write } = FIELD_FORMATS[kind]!
-  expect(read(typed)).toBe(kept)
-  expect(write?.(kept)).toBe(shown)
+])('%s: "%s" is stored as "%s"', (kind, typed, stored, shown) => {
+  const { parse, format } = FIELD_FORMATS[kind]!
+  expect(parse(typed)).toBe(stored)
+  expect(format?.(stored)).toBe(shown)
 })

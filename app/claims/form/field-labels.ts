@@ -4,7 +4,7 @@ import { GAS_RESULTS, SATURATION_RESULTS, type OxygenClaimForm } from '../oxygen
 
 type FieldName = keyof OxygenClaimForm | keyof DiabetesClaimForm | keyof AssistiveClaimForm
 
-/** What the fields of all kinds of claims are called, for whoever has to speak of one outside its form. */
+/** Labels of the claim fields, for messages outside the forms. */
 export const CLAIM_LABELS: Record<FieldName, string> = {
   name: '성명',
   residentNumber: '주민등록번호',

@@ -1,6 +1,6 @@
 import { ref, watch, type Ref } from 'vue'
 
-/** How staff like to see a claim form; it stays so for every order. */
+/** A view setting that this computer remembers. */
 export function persistedRef<Value>(
   name: string,
   read: (stored: string) => Value,
@@ -10,7 +10,7 @@ export function persistedRef<Value>(
   try {
     stored = localStorage.getItem(name) ?? ''
   } catch {
-    // Without a store it begins as usual.
+    // Without storage the default applies.
   }
   const value = ref(read(stored)) as Ref<Value>
   watch(
@@ -19,7 +19,7 @@ export function persistedRef<Value>(
       try {
         localStorage.setItem(name, write(now))
       } catch {
-        // It counts until the form closes.
+        // Without storage the setting applies until the form closes.
       }
     },
     { deep: true },
@@ -35,13 +35,13 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** Which sections of a form are open, as they were left; only what the form knows and only yes or no is taken. */
-export const useOpenSections = <Name extends string>(name: string, usual: Record<Name, boolean>) =>
+/** Which sections of a form are open. Stored values that are unknown or invalid are ignored. */
+export const useOpenSections = <Name extends string>(name: string, defaults: Record<Name, boolean>) =>
   persistedRef(name, (stored) => {
     const known = parseJson(stored)
-    const sections = { ...usual }
+    const sections = { ...defaults }
     if (typeof known !== 'object' || known === null || Array.isArray(known)) return sections
-    for (const section of Object.keys(usual) as Name[]) {
+    for (const section of Object.keys(defaults) as Name[]) {
       const value = (known as Record<string, unknown>)[section]
       if (typeof value === 'boolean') sections[section] = value
     }

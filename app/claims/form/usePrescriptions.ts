@@ -13,10 +13,10 @@ export const showOcrResult = (kind: 'success' | 'info' | 'warning' | 'error', ti
 
 export const isPdf = ({ type, name }: File): boolean => type === 'application/pdf' || /\.pdf$/i.test(name)
 
-const shown = (number: string) => FIELD_FORMATS.resident?.write?.(digitsOf(number)) ?? number
+const shown = (number: string) => FIELD_FORMATS.resident?.format?.(digitsOf(number)) ?? number
 /**
- * A prescription with another resident number than the claim's is misread or another patient's. Asks whether to take it;
- * otherwise nothing of it may enter the claim.
+ * Asks the user if prescription and claim have different resident numbers: it may be misread or another patient's. If false,
+ * none of its data may be used.
  */
 export async function confirmPatient(known: string, read?: string): Promise<boolean> {
   if (!digitsOf(known) || !digitsOf(read) || digitsOf(known) === digitsOf(read)) return true
@@ -31,7 +31,7 @@ export async function confirmPatient(known: string, read?: string): Promise<bool
   return answer === 'ok'
 }
 
-/** The specialist's number of the previous doctor must not stay beside a new doctor. */
+/** With a new doctor, the previous doctor's specialist number must not stay. */
 export function clearOldSpecialist<Doctor extends { doctorLicense?: string; specialistLicense?: string }>(
   claim: Doctor,
   found: Partial<Doctor>,
@@ -49,26 +49,23 @@ interface Shown {
   file: OrderDocument
 }
 
-/**
- * The files of an order beside its claim form, and the machine that reads a prescription into the claim for which it was
- * asked, and no other.
- */
+/** The order's files beside its claim form. OCR fills in a claim only while the form still shows it. */
 export function usePrescriptions<Claim extends object>(
   form: { orderId: number; claim: Claim },
   how: {
-    /** What is shown, in this order. Where it is prescriptions alone, the one in view is read. */
+    /** Types of files to show, in this order. With prescriptions only, OCR reads the visible one. */
     labels: readonly string[]
-    /** Said of a PDF that is too large. */
+    /** Message for a PDF that is too large. */
     tooLarge: string
-    /** Reads a file; answers what puts it into the claim and tells how that went. */
+    /** Reads a file. The returned function fills in the claim and reports the result. */
     read: (file: File, url: string) => Promise<() => unknown>
   },
 ) {
   const active = ref(0)
   const chosen = ref(0)
   const isReading = ref(false)
-  let isGone = false
-  onScopeDispose(() => (isGone = true))
+  let isClosed = false
+  onScopeDispose(() => (isClosed = true))
 
   const files = useQuery(
     (request) => readOrderDocuments(form.orderId, request),
@@ -115,14 +112,14 @@ export function usePrescriptions<Claim extends object>(
       if (isPdf(file) && file.size > PDF_LIMIT)
         return await showOcrResult('error', '파일 크기 초과', how.tooLarge)
       const fill = await how.read(file, source.url)
-      if (isGone) return
+      if (isClosed) return
       if (asked !== form.claim) {
         const description = '분석하는 동안 다른 청구로 바뀌어 결과를 입력하지 않았습니다.'
         return void $toast.warning('OCR 분석 결과를 넣지 않았습니다', description)
       }
       await fill()
     } catch (error) {
-      if (isReported(error) || isGone) return
+      if (isReported(error) || isClosed) return
       console.error('OCR 분석 오류:', (error as Error).message)
       const isLimited = (error as HttpError).response?.status === 429
       const text = $getErrorMessage(error, 'OCR 분석 중 오류가 발생했습니다.')
@@ -140,7 +137,7 @@ export function usePrescriptions<Claim extends object>(
     isReading,
     unread: computed(() => files.state),
     choose,
-    look: (at: number) => (active.value = at),
+    show: (at: number) => (active.value = at),
     read,
     attachments: computed(() =>
       shown.value.map(({ file: { fileName: name, url, thumbUrl } }) => ({ name, url, thumbUrl })),

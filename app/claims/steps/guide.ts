@@ -4,7 +4,7 @@ import { LOOK_FIRST } from '../run/claim-log'
 import type { SentState } from '../run/sent-before'
 import { currentStep, type ClaimState, type ClaimStep } from './steps'
 
-/** A claim that the insurer has sent back. */
+/** A rejection by the insurer. */
 export interface Reject {
   category?: string | null
   reason?: string | null
@@ -14,9 +14,9 @@ export interface GuideFacts {
   steps: readonly ClaimStep[]
   state: ClaimState
   isRunning: boolean
-  /** The claim went out before, or may have, though its stage does not say so. */
+  /** An earlier attempt to send the claim that its stage does not show. */
   sent?: SentState
-  /** Those that nobody has settled yet. */
+  /** Unresolved ones only. */
   rejects: readonly Reject[]
   documents: readonly (TypedDocument & { name: string })[]
   missingFields: readonly string[]
@@ -59,7 +59,7 @@ const SENT: Record<SentState, ClaimGuide> = {
 const more = (count: number, unit = '건') => (count > 0 ? ` 외 ${count}${unit}` : '')
 const plain = (text: string): GuideLine => ({ text, warn: false })
 
-/** What is due, and what still looks wrong before it is done. */
+/** The next step, with warnings about missing and inconsistent data. */
 export function claimGuide(facts: GuideFacts): ClaimGuide {
   const { steps, state, isRunning, rejects, documents, missingFields, findings } = facts
   const step = currentStep(steps)
@@ -103,11 +103,11 @@ export function claimGuide(facts: GuideFacts): ClaimGuide {
         '서류미비',
       )
   }
-  const papers = step.requiredDocs
+  const missing = step.requiredDocs
     ? missingDocuments(step.requiredDocs, documents, Boolean(step.usesFiles))
     : []
-  if (papers.length)
-    warn(`필수 서류 유형 ${papers.length}건 미충족 · ${papers.join(' · ')}`, papers.length, '서류미비')
+  if (missing.length)
+    warn(`필수 서류 유형 ${missing.length}건 미충족 · ${missing.join(' · ')}`, missing.length, '서류미비')
   if (missingFields.length) {
     const shown = missingFields.slice(0, 3).join(', ') + more(missingFields.length - 3)
     warn(`비어 있는 청구 정보 ${missingFields.length}건 · ${shown}`, missingFields.length)
@@ -120,7 +120,7 @@ export function claimGuide(facts: GuideFacts): ClaimGuide {
     warn(again ? `지난 반려와 같은 유형 — ${found}` : found, findings.length, again?.rejectCategory)
   }
 
-  // What was rejected before comes right behind the rejection.
+  // Warnings of a category that was rejected before follow directly after the rejection.
   const isKnown = ({ category }: GuideLine) => Boolean(category && rejected.has(category))
   const rest = lines.slice(2)
   const sorted = rejects.length

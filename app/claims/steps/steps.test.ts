@@ -24,9 +24,9 @@ test.each<[ClaimFlow, ...Parameters<typeof flowOf>]>([
   ['insurer', 'diabetes', '기초', '청구정보저장'],
   ['basicSale', 'diabetes', null, '서류전송'],
   ['assistance', 'assistance', null, null],
-])('the way is %s for %s of %s at %s', (flow, ...claim) => expect(flowOf(...claim)).toBe(flow))
+])('the flow is %s for %s of %s at %s', (flow, ...claim) => expect(flowOf(...claim)).toBe(flow))
 
-test('a claim whose stage nobody knows has been entered, so that it can go on', () => {
+test('an unknown stage counts as the first one, so that the claim can continue', () => {
   expect(['완료', '서류전송', '보류', '', null].map(storedStage)).toEqual([
     '청구완료',
     '서류전송',
@@ -55,7 +55,7 @@ test.each<[string, GuideFacts, string, string | null, string[]]>([
     ['처방전·검사결과 등 청구 정보를 입력하세요.'],
   ],
   [
-    'papers are missing',
+    'documents are missing',
     facts('환자등록'),
     '위임내역등록 차례입니다',
     '확인 필요 2건',
@@ -66,7 +66,7 @@ test.each<[string, GuideFacts, string, string | null, string[]]>([
     ],
   ],
   [
-    'what was rejected before comes first',
+    'a warning resembles an earlier rejection',
     facts('청구등록', {
       rejects: [{ category: '기간오류' }, { category: '기타' }],
       documents: [
@@ -88,20 +88,20 @@ test.each<[string, GuideFacts, string, string | null, string[]]>([
     ],
   ],
   [
-    'it runs',
+    'the step is running',
     facts('청구등록', { isRunning: true, missingFields: ['성명'] }),
     '청구 등록 진행 중',
     '진행 중',
     ['크롬 창에서 공단 화면을 확인하세요. 창을 닫으면 잠시 후 중단됩니다.'],
   ],
   [
-    'it may have gone out before',
+    'the outcome of an earlier attempt is unknown',
     facts('청구등록', { sent: 'unknown', missingFields: ['성명'] }),
     '접수 여부를 확인하세요',
     '확인 필요',
     ['접수 여부 모름 — 공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'],
   ],
-  ['it is over', facts('청구완료'), '5차 청구 완료', '완료', ['모든 단계가 끝났습니다.']],
+  ['all steps are done', facts('청구완료'), '5차 청구 완료', '완료', ['모든 단계가 끝났습니다.']],
 ])('the guide when %s', (_, known, title, badge, lines) => {
   const guide = claimGuide(known)
   expect([guide.title, guide.badge, guide.lines.map(({ text }) => text)]).toEqual([title, badge, lines])

@@ -1,17 +1,16 @@
 import type { RequiredDocuments } from '../checks/documents'
 import type { ClaimKind } from '../kinds'
 
-/** The way of a claim from its first entry to the insurer's yes, as the order's page shows it. */
+/** Each flow has its own steps from data entry to the insurer's approval. */
 export type ClaimFlow = 'insurer' | 'assistance' | 'basic' | 'basicSale'
 
-/** What pressing a step does. */
 export type StepAction = 'enter' | 'register-patient' | 'register-delegation' | 'send-claim'
 
 interface StepPlan {
   label: string
   short: string
   action: StepAction
-  /** Told when the pointer rests on the step. */
+  /** Tooltip. */
   opens: string
   hint: string
   /** Sends the checked documents. */
@@ -47,7 +46,7 @@ const BASIC: StepPlan[] = [
     requiredDocs: 'basicClaim',
   },
 ]
-/** Goods that were sold have no contract. */
+/** Sales have no contract. */
 const BASIC_SALE = BASIC.map((plan): StepPlan => ({
   ...plan,
   requiredDocs: plan.requiredDocs && 'basicSale',
@@ -117,7 +116,7 @@ const BASIC_STAGES: Stages = [
   ['서류전송', 2],
   ['청구완료', 3],
 ]
-/** The stages through which a claim goes, and how many steps are behind it in each. */
+/** The stages of each flow, with the number of steps completed. */
 const STAGES: Record<ClaimFlow, Stages> = {
   basic: BASIC_STAGES,
   basicSale: BASIC_STAGES,
@@ -135,7 +134,7 @@ const STAGES: Record<ClaimFlow, Stages> = {
   ],
 }
 
-/** Basic recipients are claimed on paper. A diabetes claim does not say whose it is; once it is under way, its stage does. */
+/** Claims of basic recipients are sent on paper. A diabetes claim has no patient type, so its stage decides. */
 export function flowOf(kind: ClaimKind, patientType?: string | null, stage?: string | null): ClaimFlow {
   if (kind === 'oxygen') return patientType === '기초' ? 'basic' : 'insurer'
   if (kind === 'assistance') return 'assistance'
@@ -145,13 +144,13 @@ export function flowOf(kind: ClaimKind, patientType?: string | null, stage?: str
 const stageOf = (stage: string) => (stage === '완료' ? '청구완료' : stage)
 
 const STAGE_NAMES = new Set(Object.values(STAGES).flatMap((stages) => stages.map(([name]) => name)))
-/** Where a stored claim stands; one whose stage nobody knows has only been entered. */
+/** An unknown stage counts as "청구정보저장". */
 export function storedStage(status: string | null | undefined): string {
   const stage = stageOf(status ?? '')
   return STAGE_NAMES.has(stage) ? stage : '청구정보저장'
 }
 
-/** The stage after this one; null at the end and for a stage of another way. */
+/** Null after the last stage, and for a stage of another flow. */
 export function nextStage(flow: ClaimFlow, stage: string): string | null {
   const stages = STAGES[flow].map(([name]) => name)
   return stages[stages.indexOf(stageOf(stage)) + 1 || Infinity] ?? null
@@ -190,6 +189,5 @@ export function claimSteps(flow: ClaimFlow, { stage, count }: ClaimState): Claim
   })
 }
 
-/** The step that is due; none when all are done. */
 export const currentStep = (steps: readonly ClaimStep[]): ClaimStep | undefined =>
   steps.find(({ status }) => status !== 'completed')

@@ -2,7 +2,7 @@ import { ask } from '@/core'
 import { claimOrders } from '../../board/claim-orders'
 import { assistiveRow, type OrderClaim } from './rows'
 
-/** All orders of assistive devices of the company with their claims. */
+/** The company's orders of assistive devices, with their claims. */
 export const assistiveOrders = claimOrders({
   type: 'assistance',
   name: '보장구',

@@ -17,8 +17,8 @@ afterEach(() => {
 })
 
 test.each([
-  ['goes to the claim that it fits, also when that is read last', true, [LAST]],
-  ['is stored with no other claim of a patient while one of his could not be read', false, []],
+  ['is stored with the matching claim, even if that is read last', true, [LAST]],
+  ['is not stored while another claim of the patient could not be read', false, []],
 ])('a deposit %s', async (_, isRead, stored) => {
   $globalState.company_key = 1
   vi.spyOn(console, 'error').mockReturnValue()

@@ -18,13 +18,13 @@ const row = (num: number, status: string | null, more: object = {}): AssistiveRo
 const rows = [row(1, '청구완료'), row(2, '위임내역등록'), row(3, ''), row(4, null), row(5, '청구완료')]
 const groups = groupRows(rows, ({ id }) => (id === 5 ? '금액 상이' : '미입금'))
 
-test('every claim stands under its stage, and one that the board has no tab for under "all"', () => {
+test('claims are grouped by stage, and those without a tab are listed only under "전체"', () => {
   const ids = (key: Parameters<typeof listRows>[1]) => listRows(groups, key).map(({ id }) => id)
   expect([ids('wait'), ids('done'), ids('paid')]).toEqual([[3], [1], [5]])
   expect(ids('')).toEqual([3, 2, 1, 5, 4])
 })
 
-test('what is open is told, and what nobody could read counts on neither side', () => {
+test('hints name open claims, and unread claims are not counted', () => {
   expect(hintsOf(groups).map(({ count }) => count)).toEqual([1, 1])
   const open = groupRows([rows[0], rows[1]], () => '미입금')
   expect(hintsOf(open).map(({ after }) => after)).not.toContain('이 모두 청구완료입니다. ')
@@ -32,7 +32,7 @@ test('what is open is told, and what nobody could read counts on neither side', 
   expect(agesOf(rows, '2026-03-31')).toEqual({ over30: 2, over90: 0, soon: 0 })
 })
 
-test('devices have their class, and papers are known by their names', () => {
+test('devices are classified, and documents recognised by file name', () => {
   const aid = { claim: { num: 1, assistance_device_name: '40 보청기' } }
   expect(deviceClassOf(aid)?.short).toBe('보청기')
   const ready = (papers: Parameters<typeof checkedPapers>[0], files: string[]) =>

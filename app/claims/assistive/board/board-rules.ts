@@ -3,7 +3,7 @@ import { isDepositPaid, type DepositState } from '../deposits'
 import { DONE, NOT_ENTERED } from '../../board/board-row'
 import type { AssistiveRow } from './rows'
 
-/** The stages of the board; a claim in another one stands under "all" alone. */
+/** The tabs of the board. A claim in any other stage is listed only under "전체". */
 export const ASSISTIVE_CLAIM_STAGES = [
   { key: 'wait', label: '대기', colour: NOT_ENTERED, stages: [NOT_ENTERED] },
   { key: 'saved', label: '청구정보저장', colour: '청구정보저장', stages: ['청구정보저장'] },
@@ -59,7 +59,7 @@ const HINTS = {
   other: ['환자등록·위임 단계에 있는 ', '은 주문서에서 다음 단계를 확인합니다. '],
 } as const
 
-/** What is to be done next, in at most two parts. */
+/** The next tasks, at most two. */
 export function hintsOf(groups: Record<Group, readonly AssistiveRow[]>) {
   const open = (Object.keys(HINTS) as (keyof typeof HINTS)[]).filter((key) => groups[key].length)
   const done = groups.done.length + groups.paid.length
@@ -69,7 +69,7 @@ export function hintsOf(groups: Record<Group, readonly AssistiveRow[]>) {
     .map((key) => ({ before: HINTS[key][0], count: groups[key].length, after: HINTS[key][1] }))
 }
 
-/** How long orders have waited for their claim. */
+/** Orders without a completed claim, counted by age in days. */
 export function agesOf(rows: readonly AssistiveRow[], today: string) {
   const ages = rows
     .filter(({ stage }) => stage && stage !== DONE)

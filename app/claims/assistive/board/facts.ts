@@ -5,7 +5,7 @@ import type { ToneName } from '@/shell/theme'
 import { deviceClassOf, type AssistiveRow } from './rows'
 
 type Facts = { label: string; value: string; wide: boolean }[]
-/** Names that half a line would cut have a whole one. */
+/** `wide` facts take a whole line, so that long values are not cut. */
 const factsOf = (rows: [label: string, value: unknown, wide?: 'wide'][]): Facts =>
   rows.map(([label, value, wide]) => ({ label, value: String(value ?? '').trim() || '-', wide: !!wide }))
 
@@ -79,7 +79,6 @@ export const batteryFacts = (battery: Battery): Facts =>
     ['교체 횟수', `${battery.replacement_count ?? 0}회`],
   ])
 
-/** How many days are left until the battery has to be replaced. */
 export function batteryDue(battery: Battery, today: string): { text: string; tone: ToneName } | null {
   const left = daysBetween(today, dayOf(battery.next_replacement_date))
   if (Number.isNaN(left)) return null

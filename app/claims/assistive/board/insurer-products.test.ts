@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { useInsurerProducts } from './useInsurerProducts'
 
-test('more products that did not come are read again as they were asked for, and what was chosen stays', async () => {
+test('a failed page is requested again with the same search, and the selection stays', async () => {
   const asked: unknown[] = []
   let isDown = false
   fakeServer({

@@ -2,14 +2,12 @@ import type { AssistiveClaim, RentalListRow } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
 import { NOT_ENTERED, type BoardRow } from '../../board/board-row'
 
-/** An order of an assistive device on its board. */
 export interface AssistiveRow extends BoardRow {
   orderedOn: string
-  /** Null where none was entered, or while nobody knows. */
+  /** Null if there is none, or it has not been read. */
   claim: AssistiveClaim | null
 }
 
-/** What the server says of an order's claim. */
 export interface OrderClaim {
   claim: AssistiveClaim | null
   patientType: string
@@ -37,7 +35,7 @@ const CLASSES: Readonly<Record<string, readonly [label: string, short: string]>>
   80: ['돋보기·망원경', '돋보기'],
   90: ['지팡이·흰지팡이·목발·배터리', '지팡이·전지'],
 }
-/** The class of the device, by the two digits before its name. */
+/** The first two digits of the device name are its class. */
 export function deviceClassOf({ claim }: Pick<AssistiveRow, 'claim'>) {
   const [label, short] = CLASSES[(claim?.assistance_device_name ?? '').trim().slice(0, 2)] ?? []
   return label && short ? { label, short } : null
@@ -47,7 +45,7 @@ const plain = (text: string) => text.toLowerCase().replace(/\s/g, '')
 export const isPowered = ({ products, claim }: Pick<AssistiveRow, 'products' | 'claim'>): boolean =>
   /전동휠체어|스쿠터/.test(plain(`${products} ${claim?.assistance_device_category ?? ''}`))
 
-/** The papers that a claim needs, and the words by which they are known among the files of an order. */
+/** Documents that a claim needs, with the words that identify their files. */
 const CLAIM_PAPERS = [
   { name: '보조기기 급여 지급청구서', words: ['지급청구서', '청구서'] },
   { name: '보조기기 급여 지급청구 위임장', words: ['위임장'] },
@@ -63,7 +61,7 @@ const BASIC_PAPERS = [
 ]
 export const claimPapers = ({ patientType }: Pick<AssistiveRow, 'patientType'>) =>
   patientType === '기초' ? [...CLAIM_PAPERS, ...BASIC_PAPERS] : CLAIM_PAPERS
-/** The same for every claim of the company. */
+/** Documents of the company, needed for every claim. */
 export const COMPANY_PAPERS = [
   { name: '사업자 등록증', words: ['사업자', '사업자등록'] },
   { name: '의료기기 수리업/판매업 신고증', words: ['수리업', '판매업', '신고증', '의료기기'] },
@@ -75,7 +73,7 @@ export const checkedPapers = (
   papers: readonly { name: string; words: readonly string[] }[],
   fileNames: readonly string[],
 ) => {
-  // The business registration of a firm is no other one.
+  // The business registration must not match the word "등록증" of another document.
   const names = fileNames.map((name) =>
     name
       .normalize()
@@ -89,6 +87,6 @@ export const checkedPapers = (
 }
 
 const PRODUCT_WORDS = ['전동휠체어', '스쿠터', '휠체어', '보행', '자세', '보청기']
-/** A product of the own stock that belongs to no known kind of device. */
+/** An own product of no known kind of device. */
 export const isUnclassified = ({ name1, name3 }: { name1?: string; name3?: string }): boolean =>
   !PRODUCT_WORDS.some((word) => plain(`${name1 ?? ''},${name3 ?? ''}`).includes(word))

@@ -23,17 +23,17 @@ export const EVENTS = {
   end: { label: '청구완료', tag: '완료', tone: 'green' },
 } as const
 
-/** What is chosen on the page, and what that leaves of its orders. */
+/** Filters and selection of the board, and the matching orders. */
 export function useAssistiveBoard() {
   const orders = assistiveOrders
   orders.follow()
   const deposits = useDeposits()
-  onActivated(lookForDeposits)
-  /** Once all claims are known: an older one chooses its deposit first. */
-  async function lookForDeposits() {
+  onActivated(findDeposits)
+  /** Needs all claims, because deposits are matched to older claims first. */
+  async function findDeposits() {
     const loading = orders.whole()
     await loading
-    // Some are left when the page was left: the next visit reads them and looks.
+    // If the user has left the page, claims are missing. The next visit loads them and searches.
     if (loading === orders.whole() && !orders.left) await deposits.find()
   }
 
@@ -50,7 +50,7 @@ export function useAssistiveBoard() {
   const inFlow = computed(() => ofFlow(searched.value, list.filter.recipient))
   const groups = computed(() => groupRows(inFlow.value, (row) => deposits.resultOf(row).state))
   const listed = computed((): readonly AssistiveRow[] =>
-    // While the claims arrive for the first time no row changes its place.
+    // No row moves while the claims are loading for the first time.
     !list.filter.tab && groups.value.unknown.length && orders.left
       ? inFlow.value
       : listRows(groups.value, list.filter.tab),
@@ -66,12 +66,11 @@ export function useAssistiveBoard() {
     return [...dated('start', 'prescription_date'), ...dated('end', 'claim_completed_date')]
   })
 
-  /** What was changed in the order shows on the board as soon as it closes. */
   async function openOrder(orderId: number) {
     choice.selectedId = orderId
     await openScreen('order-detail', { orderId })
     void orders.load([orderId])
-    await lookForDeposits()
+    await findDeposits()
   }
 
   return reactive({

@@ -17,14 +17,14 @@ import { assistiveOrders } from './assistive-orders'
 import type { AssistiveRow } from './rows'
 
 interface Found extends DepositMatch {
-  /** The server knows the deposit as another claim's, staff took it back, or it could not be stored. */
+  /** The deposit belongs to another claim, staff have removed it, or it could not be saved. */
   note?: 'duplicate' | 'cleared' | 'save_failed'
 }
 interface DepositResult extends Pick<Found, 'state' | 'note'> {
-  /** The day of the deposit, "" without one. */
+  /** Date of the deposit; "" without one. */
   day: string
   amount: number
-  /** What the bank says, or that it is stored. */
+  /** The bank's remark, or "저장됨". */
   source: string
 }
 
@@ -33,7 +33,7 @@ const NO_SERVICE = '바로빌 서비스에 가입하지 않아 입금을 확인�
 const NO_ACCOUNT = '바로빌에 등록된 계좌가 없어 입금을 확인할 수 없습니다.'
 const UNREAD = '바로빌 입출금 내역을 불러오지 못했습니다.'
 
-/** Which completed claims the insurer has paid: found in the bank's log, and stored with the claim. */
+/** Finds the insurer's payments for completed claims in the bank log, and stores them with the claims. */
 export function useDeposits() {
   const check = reactive({
     status: 'loading' as 'loading' | 'ready' | 'unavailable',
@@ -103,7 +103,7 @@ export function useDeposits() {
   }
 
   async function store(signal: AbortSignal): Promise<void> {
-    // The deposit may belong to a claim of the same patient that nobody could read.
+    // The deposit may belong to another claim of the patient that could not be read.
     const unread = new Set(assistiveOrders.rows.filter(({ stage }) => !stage).map(birthOf))
     const items = assistiveOrders.rows.flatMap((row) => {
       const { id, claim } = row
@@ -179,7 +179,7 @@ export function useDeposits() {
       .join(' · ')
   }
 
-  /** Takes a wrong deposit from a claim; the next look finds the claim that it belongs to. */
+  /** Removes a wrong deposit from a claim. The next search can match it to another claim. */
   async function clear({ id, claim }: AssistiveRow): Promise<void> {
     if (!claim) return
     const answer = await $dialog.confirm({

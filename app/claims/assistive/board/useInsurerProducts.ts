@@ -15,13 +15,12 @@ import { isUnclassified } from './rows'
 
 const PER_PAGE = 30
 
-/** The devices that the insurer pays for: searched, chosen, and taken into the own stock. */
+/** Searches the insurer's devices and registers selected ones as own products. */
 export function useInsurerProducts(begun: () => Promise<void>, registered: () => unknown) {
   const products = reactive({
     rows: [] as InsurerProduct[],
     total: 0,
     itemNames: [] as string[],
-    /** What is looked for. */
     choice: { itemName: '', search: '' },
     chosen: new Set<number>(),
     isLoading: true,
@@ -37,15 +36,15 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
     register,
   })
   let page = 1
-  /** What the rows answer: more of them belong to the same question, whatever is being typed. */
+  /** The search of the current rows. Further pages use it, even if the input has changed. */
   let asked = { search: '', itemName: '' }
   const begin = abortPrevious()
-  /** What is read again by itself is the same page: what was chosen stays, and what is being typed waits for its Enter. */
-  let tried = 1
-  const tellRead = retryTogether(() => load(tried))
+  /** An automatic retry requests only this page, so selection and input stay. */
+  let requestedPage = 1
+  const reportRead = retryTogether(() => load(requestedPage))
 
   async function load(wanted: number): Promise<void> {
-    tried = wanted
+    requestedPage = wanted
     const signal = begin()
     products.isLoading = true
     const question = { ...asked, companyConsonant: '', page: wanted, perPage: PER_PAGE }
@@ -56,12 +55,12 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
       products.total = reply.total ?? 0
       if (reply.itemNames) products.itemNames = reply.itemNames
       products.error = null
-      tellRead(true)
+      reportRead(true)
     } catch (error) {
       if (signal.aborted) return
       console.error('공단 품목 조회 실패:', (error as Error).message)
       products.error = failureReason(error, '잠시 후 다시 시도해주세요.')
-      tellRead(false)
+      reportRead(false)
     }
     products.isLoading = false
   }
@@ -112,23 +111,23 @@ export function useInsurerProducts(begun: () => Promise<void>, registered: () =>
 }
 export type InsurerProducts = ReturnType<typeof useInsurerProducts>
 
-/** The devices in the own stock, as far as the board counts them. */
+/** Counts the own products that are assistive devices. */
 export function useOwnDevices(begun: () => Promise<void>) {
   const all = shallowRef<readonly ListedItem[] | null>(null)
   const error = ref<string | null>(null)
   const begin = abortPrevious()
-  const tellRead = retryTogether(load)
+  const reportRead = retryTogether(load)
   async function load(): Promise<void> {
     const signal = begin()
     try {
       all.value = await readOwnItems('보조기기', signal)
       error.value = null
-      tellRead(true)
+      reportRead(true)
     } catch (failure) {
       if (signal.aborted) return
       console.error('보장구 품목 조회 실패:', (failure as Error).message)
       error.value = failureReason(failure, '잠시 후 다시 시도해주세요.')
-      tellRead(false)
+      reportRead(false)
     }
   }
   onActivated(() => void begun().then(load))

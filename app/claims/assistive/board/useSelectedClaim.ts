@@ -5,11 +5,11 @@ import { readOrderDocuments } from '@/core/order/order-documents'
 import { reading } from '../../board/reading'
 import { isPowered, type AssistiveRow } from './rows'
 
-/** The papers and the battery that belong to the chosen order, and the papers of the company. */
+/** Documents and battery of the selected order, and the documents of the company. */
 export function useSelectedClaim(row: () => AssistiveRow | undefined) {
   const files = reading<string[]>('첨부파일', [], async (options) => {
     const id = row()?.id
-    // A scan is known by the type that staff have given it.
+    // A scan is identified by the type that staff have set, not by its file name.
     return id
       ? (await readOrderDocuments(id, options)).map((file) => `${file.fileName} ${file.documentType}`)
       : []
@@ -23,7 +23,7 @@ export function useSelectedClaim(row: () => AssistiveRow | undefined) {
     const { data } = await ask('GET /getAssistiveDocuments/:companykey', {}, options)
     return data.map(({ original_name, fileName }) => original_name || fileName || '')
   })
-  // Whatever changes the order brings its claim anew.
+  // A change of the order replaces its claim.
   watch(
     () => [row()?.id, row()?.claim],
     () => {
@@ -33,7 +33,7 @@ export function useSelectedClaim(row: () => AssistiveRow | undefined) {
     },
     { immediate: true },
   )
-  // They are uploaded on another page.
+  // The company's documents are uploaded on another page.
   const readPapers = () => void (companyKey() && company.load())
   readPapers()
   onActivated(readPapers)

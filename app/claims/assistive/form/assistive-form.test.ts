@@ -12,12 +12,12 @@ let rows: AssistiveClaim[]
 let battery: Battery | null
 let isAway: boolean
 let reading: () => object
-/** What becomes of a first claim. */
+/** What the server does with a sent claim. */
 let afterwards: (row: AssistiveClaim) => void
 let asked: [on: string, input: Record<string, unknown>][]
 const notify = { saved: vi.fn(), patientTypeChanged: vi.fn() }
 
-/** As the server stores what it is sent. */
+/** The stored row of a sent claim. */
 const rowOf = ({ residentNumber, ...sent }: Record<string, unknown>): AssistiveClaim => ({
   num: 1,
   ...Object.fromEntries(
@@ -73,7 +73,7 @@ async function open() {
 const sent = (...names: string[]) =>
   asked.map(([on]) => on).filter((on) => names.some((name) => on.startsWith(name)))
 
-test('an order fills its claim, which is stored once with its battery, however often one presses', async () => {
+test('a claim is prefilled from the order, and saved once with its battery even if clicked twice', async () => {
   const form = await open()
   expect(form.claim).toMatchObject({
     name: '김하늘',
@@ -88,14 +88,14 @@ test('an order fills its claim, which is stored once with its battery, however o
   expect([form.selectedId, form.isTouched()]).toEqual([1, false])
 })
 
-test('a new claim is stored, also when nobody can look for another', async () => {
+test('a new claim is saved even if the claims cannot be listed afterwards', async () => {
   const form = await open()
   afterwards = (row) => ([rows, isAway] = [[row], true])
   expect(await form.save()).toBe(true)
   expect([form.selectedId, form.isTouched()]).toEqual([1, false])
 })
 
-test('a claim whose answer was lost is there, and gets no second', async () => {
+test('a claim whose response got lost is found, not created again', async () => {
   const form = await open()
   afterwards = (row) => {
     rows = [row]
@@ -112,8 +112,8 @@ test('a claim whose answer was lost is there, and gets no second', async () => {
 
 test.each([
   ['meanwhile', false],
-  ['after an attempt that never arrived', true],
-])('what was typed goes into the claim that a colleague entered %s', async (_, isSecondAttempt) => {
+  ['after a lost request', true],
+])('input is merged into the claim that a colleague created %s', async (_, isSecondAttempt) => {
   const form = await open()
   form.claim.doctorName = '윤해솔'
   afterwards = () => {
@@ -127,7 +127,7 @@ test.each([
   expect([form.selectedId, form.isTouched()]).toEqual([9, true])
 })
 
-test('of two claims entered in the same moment the newest counts, with what both have typed', async () => {
+test('of two claims created at the same moment the newest counts, with the input of both', async () => {
   const [first, second] = [await open(), await open()]
   first.claim.doctorName = '윤해솔'
   second.claim.modelName = 'W-2'
@@ -145,7 +145,7 @@ test('of two claims entered in the same moment the newest counts, with what both
   expect(sent('PUT /assist')).toEqual([])
 })
 
-test('a battery that is known is changed, also when the item was chosen by hand, and keeps what others wrote', async () => {
+test('an existing battery record is loaded with a powered device, and keeps changes by others', async () => {
   rows = [
     { num: 1, status: '청구등록', assistance_device_category: '1702 목발', assistance_device_name: '90' },
   ]
@@ -168,7 +168,7 @@ test('a battery that is known is changed, also when the item was chosen by hand,
   expect([form.battery.fields.ampere, form.battery.isTouched()]).toEqual(['60Ah', true])
 })
 
-test('a change whose answer is lost is stored, and its battery is not forgotten', async () => {
+test('after a lost response the claim is saved, and a warning names the unsaved battery', async () => {
   rows = [{ num: 1, status: '청구등록', assistance_device_category: '1705 의료용 스쿠터' }]
   const form = await open()
   afterwards = (row) => {
@@ -180,7 +180,7 @@ test('a change whose answer is lost is stored, and its battery is not forgotten'
   expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('배터리 정보는 저장하지 못했습니다')
 })
 
-test('a refused stage changes nothing, and no claim is saved beside it', async () => {
+test('a rejected stage changes nothing, and the claim is not saved meanwhile', async () => {
   rows = [{ num: 1, status: '청구등록' }]
   const form = await open()
   await Promise.all([form.setStage('청구완료'), form.save()])
@@ -188,7 +188,7 @@ test('a refused stage changes nothing, and no claim is saved beside it', async (
   expect([form.stage, form.claim.claimCompletedDate]).toEqual(['청구등록', ''])
 })
 
-test('a half-read prescription fills what it says, and nothing that was typed meanwhile', async () => {
+test('a partly read prescription fills in its fields, except those edited meanwhile', async () => {
   rows = [{ num: 1, assistance_device_name: '40 보청기', doctor_name: '윤해솔', care_institution_no: '311' }]
   const form = await open()
   vi.spyOn(globalThis, 'fetch').mockImplementation(

@@ -18,22 +18,22 @@ type AssistiveEntry = StoredClaim<AssistiveClaimForm>
 const FIRST_STAGE = '청구정보저장'
 const UNREGISTERED = '미등록'
 
-/** The claim for the device of an order; there is one, which is entered first and changed from then on. */
+/** The claim for the device of an order. An order has only one. */
 export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) {
   const battery = batteryRecord(orderId)
   const facts = reactive({
     orderId,
     order: null as StoredOrder | null,
     lines: [] as StoredLine[],
-    /** The customer's; "미등록" for one who is no registered client. */
+    /** "미등록" if the customer is not a registered client. */
     patientType: '일반',
   })
-  let begun = assistiveClaimOfRow({})
+  let prefilled = assistiveClaimOfRow({})
 
   const readClaims = () => ask('GET /assistanceClaimData/:orderId', { orderId }, { silent: true })
   const entryOf = (row: AssistiveClaim): AssistiveEntry => ({
     id: row.num,
-    claim: fillFromOrder(assistiveClaimOfRow(row), begun),
+    claim: fillFromOrder(assistiveClaimOfRow(row), prefilled),
   })
   const editor = claimEditor({
     read: () => Promise.all([readClaims(), ask('GET /orderDetail/:id', { id: orderId }, { silent: true })]),
@@ -41,14 +41,14 @@ export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) 
       facts.patientType = recipientExists === false ? UNREGISTERED : recipientCustomerType || '일반'
       facts.order = order
       facts.lines = products
-      begun = claimOfOrder(order, products)
-      // Should there be two, entered in the same moment, the newest counts, here as everywhere.
+      prefilled = claimOfOrder(order, products)
+      // Two users can create a claim at the same moment. The newest counts everywhere.
       return data.slice(0, 1).map(entryOf)
     },
     newest: ([first]) => first.id,
     firstId: null,
     blank: () => assistiveClaimOfRow({}),
-    begin: () => editor.showNew({ ...begun }),
+    begin: () => editor.showNew({ ...prefilled }),
   })
 
   const form = reactive({
@@ -73,21 +73,21 @@ export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) 
   const alert = (kind: 'success' | 'warning' | 'error', title: string, text: string) =>
     $dialog.alert(kind, title, text)
 
-  const said = (claim: AssistiveClaimForm) => normalizedContent(sentAssistiveClaim(claim))
-  /** An order has one claim: where one stands that says something else, a colleague was faster. */
+  const contentOf = (claim: AssistiveClaimForm) => normalizedContent(sentAssistiveClaim(claim))
+  /** If the order has a claim with other content already, a colleague was faster. */
   async function create(typed: AssistiveClaimForm): Promise<number> {
     const claim = { ...typed, status: FIRST_STAGE }
-    const isMine = (row: AssistiveClaim) => said(assistiveClaimOfRow(row)) === said(claim)
+    const isMine = (row: AssistiveClaim) => contentOf(assistiveClaimOfRow(row)) === contentOf(claim)
     const [known] = (await readClaims()).data
     if (known && !isMine(known)) throw new ClaimExistsError(entryOf(known).claim, known.num)
     if (known) return known.num
     const sent = { orderId, ...sentAssistiveClaim(claim) }
     const { data } = await ask('POST /assistanceClaimData', sent, { silent: true })
-    // Stored it is, also where nobody can look for another.
+    // The claim is stored, even if the claims cannot be listed now.
     const rows = (await readClaims().catch(() => null))?.data ?? []
     const num = data?.num ?? rows.at(0)?.num
     if (!num) throw new Error('the new claim is nowhere to be found')
-    // Entered in the same moment, it lies hidden under this one, and nobody can delete it.
+    // A claim created at the same moment stays hidden behind this one, so its content is merged.
     const hidden = rows.find((row) => row.num < num)
     if (hidden && !isMine(hidden)) throw new ClaimExistsError(entryOf(hidden).claim, num)
     return num
@@ -111,8 +111,8 @@ export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) 
     })
   }
 
-  /** `goesOn`: something follows at once, so that success needs no word. */
-  async function save(goesOn = false): Promise<boolean> {
+  /** `isSilent`: no message about success, because another step follows. */
+  async function save(isSilent = false): Promise<boolean> {
     if (!companyKey()) {
       const text = '회사 정보를 찾을 수 없습니다. 다시 로그인해주세요.'
       await alert('error', '회사 정보 없음', text)
@@ -131,28 +131,28 @@ export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) 
       })
       if (!isStored) return false
     } catch (error) {
-      // The stage is nobody's typing.
+      // The stage is not user input.
       const { status, claimCompletedDate } = editor.claim
       if (error instanceof ClaimExistsError)
-        await mergeIntoExisting(editor, { ...begun, status, claimCompletedDate }, error)
+        await mergeIntoExisting(editor, { ...prefilled, status, claimCompletedDate }, error)
       else await showFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
     notify.saved()
     const text = '보장구 청구 정보가 성공적으로 저장되었습니다.'
-    // It is not reached either where the claim's own answer was lost.
+    // If the response for the claim got lost, the battery was not sent.
     if (form.hasBattery && !isBatterySaved)
       await alert('warning', '저장 완료', `${text}\n배터리 정보는 저장하지 못했습니다. 다시 저장해주세요.`)
-    else if (!goesOn) await alert('success', '저장 완료', text)
+    else if (!isSilent) await alert('success', '저장 완료', text)
     return true
   }
 
-  /** It counts at once, and leaves alone what is being typed. */
+  /** Saves the stage at once, but no other input. */
   async function setStage(status: string): Promise<void> {
     const { selected } = editor
     if (!selected || editor.isSaving || status === form.stage) return
     const stage = statusChange(status)
-    // A claim that is saved beside it would bring the old stage back.
+    // Saving the claim at the same time would restore the old stage.
     editor.isSaving = true
     try {
       await storeStage('assistance', { num: selected.id, ...stage }, { silent: true })

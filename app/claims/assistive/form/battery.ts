@@ -20,13 +20,12 @@ const fieldsOf = (battery?: Battery | null): BatteryFields => ({
   memo: battery?.memo ?? '',
 })
 
-/** The one battery record of an order. What is typed stays when it is read again. */
+/** The battery record of an order. Reloading keeps unsaved input. */
 export function batteryRecord(orderId: number) {
   let id: number | null = null
   let stored = fieldsOf()
   const record = reactive({
     phase: 'unread' as 'unread' | 'loading' | 'ready' | 'failed',
-    /** Why it failed. */
     error: '',
     fields: fieldsOf(),
     isTouched: () => JSON.stringify(record.fields) !== JSON.stringify(stored),
@@ -38,7 +37,7 @@ export function batteryRecord(orderId: number) {
     const { data } = await ask('GET /battery/:orderId', { orderId }, { silent: true })
     const now = fieldsOf(data)
     const { merged, conflicts, base } = mergeEdits(stored, record.fields, now)
-    const questions = conflicts.map((name) => ({
+    const labelled = conflicts.map((name) => ({
       label: `배터리 ${BATTERY_LABELS[name]}`,
       theirs: now[name],
       mine: merged[name],
@@ -47,7 +46,7 @@ export function batteryRecord(orderId: number) {
     stored = base
     id = data?.id ?? null
     record.phase = 'ready'
-    return { conflicts: questions, isNew: id === null }
+    return { conflicts: labelled, isNew: id === null }
   }
 
   async function load(): Promise<void> {
@@ -63,8 +62,8 @@ export function batteryRecord(orderId: number) {
   }
 
   /**
-   * Looks first what is there: an order never gets a second one, and what a colleague changed meanwhile stays. Answers
-   * whether it is stored: where both changed the same, the user may leave it as it is.
+   * Reads the record first, so that an order never gets a second one and changes by others stay. False if the user cancels
+   * because of a conflict.
    */
   async function save(owner: {
     patientName: string

@@ -2,7 +2,7 @@ import { $dialog, openScreen } from '@/core'
 import { ensureSaved } from '../../form/ensure-saved'
 import type { AssistiveForm } from './assistive-form'
 
-/** Tax invoice and cash receipt of the stored claim; afterwards the form takes over what was issued. */
+/** Issues tax invoice and cash receipt for the stored claim. */
 export async function issueDocuments(form: AssistiveForm): Promise<void> {
   if (!form.selected) {
     const text = '먼저 청구 정보를 등록해주세요.'

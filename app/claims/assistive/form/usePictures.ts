@@ -7,7 +7,7 @@ import { hasDecision } from '../device-items'
 import type { AssistiveText } from '../record'
 import type { AssistiveForm } from './assistive-form'
 
-/** What is shown beside the form, in this order. */
+/** Types of files beside the form, in this order. */
 const SHOWN = ['바코드', '처방전', '신분증', '복지카드']
 
 const KINDS = {
@@ -28,7 +28,7 @@ const KINDS = {
 } as const
 type Kind = keyof typeof KINDS
 
-/** The photos that lie with the order: shown beside the claim, and read into it by the machine. */
+/** The photos of the order, shown beside the claim and read by OCR. */
 export function usePictures(form: AssistiveForm) {
   const files = useQuery(
     (request) => readOrderDocuments(form.orderId, request),
@@ -44,7 +44,7 @@ export function usePictures(form: AssistiveForm) {
       })),
     ),
     barcode: computed(() => named('바코드').slice(0, 1)),
-    /** What the prescription is read from: the insurer's decision where there is one. */
+    /** Photos for the OCR of the prescription, or of the insurer's approval if the device needs one. */
     prescription: computed(() =>
       hasDecision(form.claim.deviceClass) ? named('문서번호', '결정통보서').slice(0, 1) : named('처방전'),
     ),
@@ -56,8 +56,8 @@ export function usePictures(form: AssistiveForm) {
     (files.data ?? []).filter(({ fileName, documentType }) =>
       words.some((word) => `${fileName} ${documentType}`.includes(word)),
     )
-  let isGone = false
-  onScopeDispose(() => (isGone = true))
+  let isClosed = false
+  onScopeDispose(() => (isClosed = true))
 
   const alert = (kind: 'success' | 'info' | 'warning' | 'error', title: string, text: string) =>
     $dialog.alert(kind, title, text)
@@ -73,14 +73,14 @@ export function usePictures(form: AssistiveForm) {
     const many = photos.length > 1 ? ` ${photos.length}장` : ''
     const notice = $dialog.busy(`${label}${many} 분석 중...`, 'AI가 분석을 진행하고 있습니다.')
     const work = `${kind === 'prescription' ? '처방전' : '이미지'} 분석`
-    let tell: () => unknown
+    let report: () => unknown
     try {
       const files: File[] = []
       for (const one of photos)
         files.push(await fetchDocument({ ...one, fileName: one.fileName || 'image.jpg' }))
       const sent = { files, analyzeType: kind }
       const { data } = await ask('POST /assistanceAnalyzeImage', sent, { silent: true, shrinkPictures: true })
-      if (isGone || asked !== form.claim) return
+      if (isClosed || asked !== form.claim) return
       const lines = fill(data ?? {}, fields)
       const title =
         kind === 'prescription' ? `처방전 분석 완료${many && ` (${photos.length}장)`}` : `${label} 추출 완료`
@@ -88,7 +88,7 @@ export function usePictures(form: AssistiveForm) {
         kind === 'prescription'
           ? '처방전 이미지에서 항목을 찾을 수 없습니다.'
           : `이미지에서 ${label}을(를) 찾을 수 없습니다.`
-      tell = () =>
+      report = () =>
         !data
           ? alert('error', '분석 실패', `${work}에 실패했습니다.`)
           : lines.length
@@ -101,13 +101,13 @@ export function usePictures(form: AssistiveForm) {
       console.error(`${label} 분석 오류:`, (error as Error).message)
       const isRefused = (error as HttpError).response?.status === 200
       const fallback = `${work}${isRefused ? '에 실패했습니다' : ' 중 오류가 발생했습니다'}.`
-      tell = () => alert('error', isRefused ? '분석 실패' : '분석 오류', $getErrorMessage(error, fallback))
+      report = () => alert('error', isRefused ? '분석 실패' : '분석 오류', $getErrorMessage(error, fallback))
     } finally {
       notice.close()
     }
-    await tell()
+    await report()
 
-    /** What somebody has typed since the machine was asked stays. */
+    /** Input made during the OCR stays. */
     function fill(
       found: Partial<Record<string, string | null>>,
       names: Partial<Record<AssistiveText, string>>,

@@ -1,6 +1,6 @@
-/** A device that the insurer lists; what else its page says goes along unchanged. */
+/** A device in the insurer's list. All other fields are passed on unchanged. */
 export interface ListedModel extends Record<string, unknown> {
-  /** Its place in the list. */
+  /** Index in the list. */
   id: number
   itemName: string
   itemCode: string

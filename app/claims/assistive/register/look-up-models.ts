@@ -5,7 +5,7 @@ import { askPublicSite, reportFailure } from './public-site'
 
 const NAME = '공단 보장구 이관'
 
-/** Asks the insurer which models of these kinds there are; null when the user knows why there is nothing. */
+/** Looks up the insurer's models of these kinds. Null after a failure, which is already reported. */
 export async function lookUpModels(kinds: readonly string[]): Promise<ListedModel[] | null> {
   const result = await askPublicSite({
     name: NAME,

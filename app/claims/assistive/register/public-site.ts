@@ -3,21 +3,21 @@ import { $dialog, $getErrorMessage, $notify, $toast, desktop } from '@/core'
 import { withCrawlProgress } from '../../board/with-crawl-progress'
 
 interface LookUp {
-  /** What is done, as the notices call it. */
+  /** Name of the operation in messages. */
   name: string
-  /** Said when it begins. */
+  /** Message at the start. */
   opening: string
   task: CrawlTask
-  /** The steps whose words are shown. */
+  /** Steps whose progress messages are shown. */
   steps: readonly string[]
   busy: { title: string; text: string }
-  /** The title when the site or the program says no. */
+  /** Title of the message after a failure. */
   refused: string
-  /** Where nobody says why. */
+  /** Used if a failure has no reason. */
   fallbackText: string
 }
 
-/** Has the program look something up at the insurer's public site; null when there is no result, which the user knows. */
+/** Looks something up on the insurer's public site. Null after a failure, which is already reported. */
 export async function askPublicSite(lookUp: LookUp): Promise<CrawlResult | null> {
   const { name, opening, task, steps, busy, refused, fallbackText } = lookUp
   if (desktop()) $toast.info(`${name} 시작`, opening)

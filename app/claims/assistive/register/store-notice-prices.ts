@@ -6,7 +6,7 @@ import { askPublicSite, reportFailure } from './public-site'
 
 const NAME = '공단 고시금액 저장'
 
-/** The program stores the devices first, then their prices; each can fail alone. */
+/** The devices are saved first, then their prices. Each step can fail by itself. */
 interface StoredPrices {
   saveResult?: { message?: string } | null
   saveError?: string | null
@@ -17,8 +17,8 @@ interface StoredPrices {
 const together = (texts: (string | false | null | undefined)[]) => texts.filter(Boolean).join(' / ')
 
 /**
- * Has the program fetch the insurer's devices with their notice prices and store them on the server. Answers those that
- * the server did not know; null when nothing was stored, which the user has been told.
+ * Copies the insurer's devices and notice prices to the server. Returns the devices that the server does not know, or null
+ * after a failure, which is already reported.
  */
 export async function storeNoticePrices(): Promise<ListedModel[] | null> {
   const result = await askPublicSite({
@@ -39,12 +39,12 @@ export async function storeNoticePrices(): Promise<ListedModel[] | null> {
   if (!result) return null
 
   const { saveResult, saveError, matchResult, matchError } = result as StoredPrices
-  const faults = together([
+  const errors = together([
     saveError && `품목 저장 실패: ${saveError}`,
     matchError && `고시가격 매칭 실패: ${matchError}`,
   ])
-  if (faults && !saveResult && !matchResult) {
-    await reportFailure(NAME, '저장 실패', faults)
+  if (errors && !saveResult && !matchResult) {
+    await reportFailure(NAME, '저장 실패', errors)
     return null
   }
   const done = together([
@@ -52,9 +52,9 @@ export async function storeNoticePrices(): Promise<ListedModel[] | null> {
     matchResult && `고시가격 매칭: ${matchResult.message ?? ''}`,
   ])
   const text = done || '처리가 완료되었습니다.'
-  if (faults) {
-    $notify('warning', `${NAME} 완료 (일부 실패)`, faults)
-    await $dialog.alert('warning', '저장 완료', `${text}\n${faults}`)
+  if (errors) {
+    $notify('warning', `${NAME} 완료 (일부 실패)`, errors)
+    await $dialog.alert('warning', '저장 완료', `${text}\n${errors}`)
   } else {
     $notify('success', `${NAME} 완료`, text)
     await $dialog.alert('success', '저장 완료', text)

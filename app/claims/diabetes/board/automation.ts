@@ -22,7 +22,7 @@ const claimOf = ({ id: orderId, claim, name }: DiabetesRow) => ({
 
 let isChoosing = false
 
-/** Whom, and what stands against it; then the run. */
+/** Lets the user select and check patients, then sends their claims. */
 export async function runDiabetesClaimAutomation(): Promise<void> {
   if (!(await crawler()) || isChoosing || !(await mayStart())) return
   const { company_certificate_id: name, company_certificate_pw: password } = $globalState
@@ -64,7 +64,7 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
   }
 }
 
-/** Shows what was found until the user is content. What is checked is what the server says now. */
+/** Shows what the check finds until the user continues. Each check reads the claims again. */
 async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | null | 'back'> {
   const validate = async () => {
     const unread = await diabetesOrders.refresh(ids)
@@ -111,12 +111,12 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
   const sent = await runOrReport(() => askAboutSent(rows.map(claimOf)))
   if (!sent) return
   if (!sent.claims.length) return alertNoPatients('선택된 환자 중 처리할 환자가 없습니다.')
-  const place = claimBatch.hold()
-  if (!place) return void (await mayStart())
+  const batch = claimBatch.hold()
+  if (!batch) return void (await mayStart())
   claimRun.prewarm('diabetes')
   try {
     $toast.info('청구 자동화가 시작되었습니다')
-    await place.start(
+    await batch.start(
       sent.claims.map((claim): BatchClaim => ({
         ...claim,
         papers: { id: crypto.randomUUID(), paths: [] },
@@ -130,13 +130,13 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
       })),
     )
   } finally {
-    place.release()
+    batch.release()
     await diabetesOrders.refresh(sent.claims.map(({ orderId }) => orderId))
     await claimLog.load('diabetes')
   }
 }
 
-/** Hours may lie between the choice and a patient's turn: what others have changed since then counts. */
+/** Reads the claim again, because it can be hours since the user selected the patient. */
 async function claimNow(
   { id, orderId }: ReturnType<typeof claimOf>,
   certificate: { name: string; password: string },

@@ -3,11 +3,11 @@ import type { ToneName } from '@/shell/theme'
 import { DONE, NOT_ENTERED } from '../../board/board-row'
 import type { DiabetesRow } from './rows'
 
-/** The stages of the board; one that is in none of them stands under no tab. */
+/** The tabs of the board. A claim in any other stage is not listed. */
 interface Stage {
   key: StageKey
   label: string
-  /** Whose colour it has. */
+  /** The stage whose colour the tab has. */
   colour: string
   stages: readonly string[]
 }
@@ -58,7 +58,7 @@ export function groupRows(rows: readonly DiabetesRow[]): StageGroups {
   return groups
 }
 
-/** Without a tab: what is to be entered first, what is done last, and what could not be read at the end. */
+/** Without a tab: by stage, followed by orders whose claims have not been read. */
 export function listRows(groups: StageGroups, tab: BoardTab): readonly DiabetesRow[] {
   if (tab === 'failed') return []
   if (tab) return groups[tab]
@@ -86,7 +86,7 @@ const HINTS = {
   wait: ['청구정보가 없는 ', '은 청구정보 입력부터 시작합니다. '],
 } as const
 
-/** What is to be done next, in at most two parts. */
+/** The next tasks, at most two. */
 export function hintsOf(total: number, counts: Record<keyof typeof HINTS, number>): Hint[] {
   const open = (Object.keys(HINTS) as (keyof typeof HINTS)[]).filter((key) => counts[key])
   if (!open.length && total) return [{ before: '', count: total, after: '이 모두 청구완료입니다. ' }]
@@ -100,7 +100,7 @@ export const EVENTS = {
 } as const satisfies Record<string, { label: string; tag: string; tone: ToneName }>
 export type EventKind = keyof typeof EVENTS
 
-/** The papers that a claim needs, and the words by which they are known among the files of an order. */
+/** Documents that a claim needs, with the words that identify their files. */
 export const DIABETES_REQUIRED_DOCS = [
   { name: '처방전', words: ['처방전', '처방'] },
   { name: '거래명세서', words: ['거래명세서'] },

@@ -16,7 +16,6 @@ const FIELDS = [
   ['warning', 'cash_receipt', '현금영수증', '현금영수증 승인번호가 없습니다'],
 ] as const
 
-/** What stands against a claim, or would better be there. */
 export function checkDiabetesClaim(claim: Partial<DiabetesClaim> | null): AutomationIssue[] {
   if (!claim) return [{ level: 'error', field: '청구정보', message: '청구 정보가 없습니다' }]
   const isGiven = (column: (typeof FIELDS)[number][1]) =>

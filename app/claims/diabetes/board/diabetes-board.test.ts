@@ -19,7 +19,7 @@ const row = (num: number, status?: string) => {
   return diabetesRow({ num } as RentalListRow, status ? { claims, patientType: '' } : undefined, new Set())
 }
 
-test('no row changes its place while claims are still being read', async () => {
+test('no row moves while claims are loading', async () => {
   let board!: ReturnType<typeof useDiabetesBoard>
   mount(defineComponent(() => ((board = useDiabetesBoard()), () => null)))
   const shown = async (state: Partial<typeof orders>) => {

@@ -5,7 +5,7 @@ import { claimLog } from '../../run/claim-log'
 import { acceptedClaimIds } from '../../run/stored-results'
 import { diabetesRow, isSamePatient } from './rows'
 
-/** All diabetes orders of the company with their claims. */
+/** The company's diabetes orders, with their claims. */
 const orders = claimOrders({
   type: 'diabetes',
   name: '당뇨',
@@ -20,7 +20,7 @@ const orders = claimOrders({
 })
 export const diabetesOrders = Object.assign(orders, { setPatientType })
 
-// A colleague's computer has sent some of them.
+// Another computer has sent a claim.
 watch(
   () => claimLog.recordsOf('diabetes', 'accepted').join(),
   () => orders.change((_, claims) => claims),
@@ -31,7 +31,7 @@ export function useDiabetesOrders() {
   return diabetesOrders
 }
 
-/** The type belongs to the patient: all of his orders show it. */
+/** The type belongs to the patient, so it changes in all orders of the patient. */
 function setPatientType(orderId: number, patientType: string): void {
   const changed = orders.rows.find(({ id }) => id === orderId)
   if (changed)

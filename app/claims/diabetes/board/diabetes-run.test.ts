@@ -10,7 +10,7 @@ import { claimBatch } from '../../batch/claim-batch'
 import { runDiabetesClaimAutomation } from './automation'
 import { diabetesOrders } from './diabetes-orders'
 
-/** What the user does in a screen; undefined closes it. */
+/** The result of each screen; undefined if the user closes it. */
 let answers: Partial<Record<ScreenName, (props: any) => unknown>>
 vi.mock('@/core', async (original) => ({
   ...(await original<typeof import('@/core')>()),
@@ -70,9 +70,9 @@ afterEach(() => {
   localStorage.clear()
   window.DesktopBridge = undefined
 })
-const told = () => asked.flatMap(([on, input]) => (on.startsWith('PUT') ? [input] : []))
+const changes = () => asked.flatMap(([on, input]) => (on.startsWith('PUT') ? [input] : []))
 
-test('what was sent reads as if it were to be sent, and is not sent again unasked', async () => {
+test('a sent claim keeps its stage, and is sent again only after a question', async () => {
   await skipTimers(diabetesOrders.load())
   await skipTimers(runDiabetesClaimAutomation())
   const certificate = { certificateName: '한빛', cert_password: 'pw' }
@@ -85,7 +85,7 @@ test('what was sent reads as if it were to be sent, and is not sent again unaske
     sendAgain: false,
     client_info: { resident_num1: '600101', resident_num2: '1234567', diabetesDate: '20260102' },
   })
-  expect(told()).toEqual([
+  expect(changes()).toEqual([
     { num: '1', status: '청구등록' },
     { num: '2', status: '청구등록' },
   ])
@@ -101,7 +101,7 @@ test('what was sent reads as if it were to be sent, and is not sent again unaske
   expect(tasks).toHaveLength(2)
 })
 
-test('a stage that could not be stored is stored later, and the claim stays where it is', async () => {
+test('a stage that could not be saved is saved later, unless the claim is completed by then', async () => {
   await skipTimers(diabetesOrders.load())
   const store = server['PUT /diabetesClaimStatus/:num']
   server['PUT /diabetesClaimStatus/:num'] = () => {
@@ -113,11 +113,11 @@ test('a stage that could not be stored is stored later, and the claim stays wher
   claims.get(12)![0].status = '청구완료'
   asked.splice(0)
   await skipTimers(diabetesOrders.load())
-  expect(told()).toEqual([{ num: '1', status: '청구등록' }])
+  expect(changes()).toEqual([{ num: '1', status: '청구등록' }])
   expect(tasks).toHaveLength(2)
 })
 
-test('the orders in sight come first, and a run waits for all the others', async () => {
+test('visible orders are read first, and a batch run waits for all', async () => {
   const [one] = claims.get(11)!
   for (let order = 14; order < 44; order++) claims.set(order, [{ ...one, num: order - 10 }])
   server['POST /getRentalList'] = ({ params: { page, contentsSize } }) => ({

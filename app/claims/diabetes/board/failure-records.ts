@@ -1,9 +1,9 @@
 import { $dialog, $toast, failureReason } from '@/core'
 import { claimFailures, claimLog, type ClaimEntry } from '../../run/claim-log'
 
-/** Deletes one failure, or all that the board shows after a question. */
+/** Asks for a confirmation if `areAll`. */
 export async function removeDiabetesFailures(entries: readonly ClaimEntry[], areAll: boolean): Promise<void> {
-  if (areAll && !(await isSure())) return
+  if (areAll && !(await confirmDeletion())) return
   const { left, error } = await claimLog.remove(entries)
   if (left) {
     const reason = failureReason(error, '잠시 후 다시 시도해주세요.')
@@ -14,14 +14,13 @@ export async function removeDiabetesFailures(entries: readonly ClaimEntry[], are
   await claimLog.load('diabetes')
 }
 
-/** All failures of an order. */
 export const removeFailuresOf = (orderId: number): Promise<void> =>
   removeDiabetesFailures(
     claimFailures.diabetes.filter(({ order_id }) => Number(order_id) === orderId),
     false,
   )
 
-async function isSure(): Promise<boolean> {
+async function confirmDeletion(): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '실패 기록 전체 삭제',

@@ -1,6 +1,6 @@
 import type { ListedItem } from '@bridge/server'
 
-/** The kinds of consumables, by words in the names of an item; the first that fits counts. */
+/** Kinds of consumables, with the words that identify them. The first match counts. */
 export const DIABETES_PRODUCT_KINDS = [
   {
     key: 'cgm',

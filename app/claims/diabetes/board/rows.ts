@@ -5,40 +5,38 @@ import { dayOf } from '@/core/text/days'
 import { DONE, NOT_ENTERED, type BoardRow } from '../../board/board-row'
 import { diabetesStageOf } from '../record'
 
-/** An order of diabetes consumables on its board. */
 export interface DiabetesRow extends BoardRow {
   orderedOn: string
   start: string
   end: string
-  /** The order's claims, newest first; null while nobody knows them. */
+  /** The order's claims, newest first; null until they are read. */
   claims: readonly DiabetesClaim[] | null
-  /** The one that is to be done: the board shows it, the check looks at it, and the run sends it. */
+  /** The claim that the board shows, and that a batch run checks and sends. */
   claim: DiabetesClaim | null
-  /** What the insurer has of the open claims, though their stage does not say so; "" for nothing. */
+  /** Says which open claims were sent, because their stage does not show it; "" for none. */
   sent: string
 }
 
-/** What the server says of an order's claims. */
 interface OrderClaims {
   claims: readonly DiabetesClaim[]
   patientType: string
 }
 
-const saysSomething = (claim: DiabetesClaim) =>
+const isFilledIn = (claim: DiabetesClaim) =>
   Boolean(claim.diabetes_date || claim.diabetes_type || claim.doctor_number)
 
-/** Never one that is complete while another is open, and none that was sent while another was not. */
+/** Open claims come before completed ones, unsent before sent ones, and filled in before empty ones. */
 export function currentClaim(
   claims: readonly DiabetesClaim[],
   isSent: (claim: DiabetesClaim) => boolean = () => false,
 ): DiabetesClaim | null {
   const open = claims.filter(({ status }) => status !== DONE)
-  const left = open.filter((claim) => !isSent(claim))
-  const among = [left, open, claims].find(({ length }) => length) ?? []
-  return among.find(saysSomething) ?? among[0] ?? null
+  const unsent = open.filter((claim) => !isSent(claim))
+  const candidates = [unsent, open, claims].find(({ length }) => length) ?? []
+  return candidates.find(isFilledIn) ?? candidates[0] ?? null
 }
 
-/** An order has two claims where sensors and strips are claimed apart. */
+/** An order can have two claims, one for sensors and one for other supplies. */
 function sentText(claims: readonly DiabetesClaim[], sent: ReadonlySet<number>): string {
   const open = claims.filter(({ status }) => status !== DONE)
   const gone = open.filter(({ num }) => sent.has(num)).length
@@ -68,14 +66,13 @@ export function diabetesRow(
   }
 }
 
-/** Whether a run may send it. */
+/** Whether a batch run can send the claim. */
 export const isWaiting = ({ claim, stage }: Pick<DiabetesRow, 'claim' | 'stage'>): boolean =>
   claim !== null && (stage === '위임내역등록' || stage === '청구등록')
 
 export const periodText = ({ start, end }: Pick<DiabetesRow, 'start' | 'end'>): string =>
   $format.period(start, end)
 
-/** Whether two orders are one patient's. */
 export const isSamePatient = (one: DiabetesRow, other: DiabetesRow): boolean =>
   one.id === other.id ||
   isSamePerson(

@@ -19,7 +19,7 @@ import {
 import { useDiabetesOrders } from './diabetes-orders'
 import type { DiabetesRow } from './rows'
 
-/** What is chosen on the page, and what that leaves of its orders. */
+/** Filters and selection of the board, and the matching orders. */
 export function useDiabetesBoard() {
   const orders = useDiabetesOrders()
   const list = useList<DiabetesRow, { recipient: RecipientFilter; tab: BoardTab }>({
@@ -30,7 +30,7 @@ export function useDiabetesBoard() {
   })
   const choice = reactive({
     search: '',
-    /** Of the calendar, and of the figures beside it. */
+    /** For the calendar and the figures. */
     month: today.value.slice(0, 7),
     selectedId: null as number | null,
   })
@@ -41,7 +41,7 @@ export function useDiabetesBoard() {
   const filtered = computed(() => filterRows(searched.value, list.filter.recipient))
   const groups = computed(() => groupRows(filtered.value))
   const listed = computed((): readonly DiabetesRow[] =>
-    // While orders and claims arrive for the first time no row changes its place.
+    // No row moves while orders and claims are loading for the first time.
     !list.filter.tab && (!orders.isWhole || (groups.value.unknown.length && orders.left))
       ? filtered.value
       : listRows(groups.value, list.filter.tab),
@@ -80,7 +80,6 @@ export function useDiabetesBoard() {
     return found
   })
 
-  /** What was changed in the order shows on the board as soon as it closes. */
   async function openOrder(orderId: number) {
     choice.selectedId = orderId
     await openScreen('order-detail', {

@@ -8,14 +8,14 @@ interface DiabetesProduct extends ListedItem {
   kind: ProductKind
 }
 
-/** The consumables in the company's stock list. */
+/** The company's own consumables. */
 export function useDiabetesProducts(begun: () => Promise<void>) {
   const all = shallowRef<readonly DiabetesProduct[]>([])
   const isLoading = ref(true)
   const error = ref<string | null>(null)
   const choice = reactive({ kind: '' as ProductKind | '', search: '' })
   const begin = abortPrevious()
-  const tellRead = retryTogether(load)
+  const reportRead = retryTogether(load)
 
   async function load() {
     const signal = begin()
@@ -24,12 +24,12 @@ export function useDiabetesProducts(begun: () => Promise<void>) {
       const items = await readOwnItems('당뇨용품', signal)
       all.value = items.map((item) => ({ ...item, kind: kindOfProduct(item) }))
       error.value = null
-      tellRead(true)
+      reportRead(true)
     } catch (failure) {
       if (signal.aborted) return
       console.error('당뇨 품목 조회 실패:', (failure as Error).message)
       error.value = failureReason(failure, '잠시 후 다시 시도해주세요.')
-      tellRead(false)
+      reportRead(false)
     }
     isLoading.value = false
   }

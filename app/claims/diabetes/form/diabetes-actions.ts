@@ -20,14 +20,14 @@ export const DIABETES_PATIENT_TYPES = ['일반', '차상위', '기초', '의료�
 const FIRST = '청구정보저장'
 const DONE = '청구완료'
 
-/** What is done with stored claims; it counts at once and leaves what is being typed alone. */
+/** Actions on stored claims. They are saved at once and keep unsaved input. */
 export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
   const { orderId } = form
 
-  async function bringTo({ id: num }: DiabetesEntry, stage: string, completedOn: string): Promise<void> {
+  async function saveStage({ id: num }: DiabetesEntry, stage: string, completedOn: string): Promise<void> {
     const change = { num, status: stage, claimCompletedDate: completedOn || null }
     await storeStage('diabetes', change, { silent: true })
-    // The history may have been read anew meanwhile.
+    // The history may have been reloaded meanwhile.
     const entry = form.history.find(({ id }) => id === num)
     if (entry) Object.assign(entry, { stage, completedOn })
   }
@@ -36,7 +36,7 @@ export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
     if (stage === entry.stage) return
     const completedOn = stage === DONE ? todayInKorea() : ''
     try {
-      await bringTo(entry, stage, completedOn)
+      await saveStage(entry, stage, completedOn)
     } catch (error) {
       return showFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
     }
@@ -45,7 +45,7 @@ export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
 
   async function setCompletedOn(entry: DiabetesEntry, day: string): Promise<void> {
     try {
-      await bringTo(entry, DONE, day)
+      await saveStage(entry, DONE, day)
     } catch (error) {
       if (isReported(error)) return
       const description = $getErrorMessage(error, '완료일을 저장하지 못했습니다. 다시 시도해주세요.')
@@ -70,21 +70,21 @@ export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
     }
     form.recipientType = patientType
     notify.patientTypeChanged(patientType)
-    if ((before === '기초') !== (patientType === '기초')) await beginAnew()
+    if ((before === '기초') !== (patientType === '기초')) await restartClaims()
   }
 
-  /** The other way to the insurer has other stages: what is under way begins again. */
-  async function beginAnew(): Promise<void> {
-    const underWay = form.history.filter(({ stage }) => stage !== DONE && stage !== FIRST)
+  /** Basic recipients have other stages, so claims in progress return to the first one. */
+  async function restartClaims(): Promise<void> {
+    const inProgress = form.history.filter(({ stage }) => stage !== DONE && stage !== FIRST)
     const failed: string[] = []
-    for (const entry of underWay) {
+    for (const entry of inProgress) {
       try {
-        await bringTo(entry, FIRST, '')
+        await saveStage(entry, FIRST, '')
       } catch {
         failed.push(entry.title)
       }
     }
-    if (failed.length < underWay.length) notify.saved()
+    if (failed.length < inProgress.length) notify.saved()
     if (!failed.length) return
     const text = `${failed.join(', ')}의 상태를 청구정보저장으로 바꾸지 못했습니다. 직접 바꿔 주세요.`
     await $dialog.alert('warning', '청구 상태 초기화 일부 실패', text)
@@ -94,15 +94,15 @@ export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
     kind: 'diabetes',
     question: ({ title }) => `"${title}" 청구를 삭제하시겠습니까?`,
     remove: (num, force) => ask('DELETE /diabetesClaimData/:num', { num, ...force }, { silent: true }),
-    insists: (documents) =>
+    confirmForce: (documents) =>
       showIssuedDocumentBlockedAlert(documents, '이 청구에는 <b>발행된 문서</b>가 있습니다.', '그래도 삭제'),
-    isDeleted(claimId, wasShown) {
+    onDeleted(claimId, wasShown) {
       if (wasShown) form.showNew(blankDiabetesClaim())
       notify.deleted({ orderId, claimId })
     },
   })
 
-  /** Tax invoice and cash receipt of a claim; afterwards its card shows what was issued. */
+  /** Issues tax invoice and cash receipt for a claim. */
   async function issue({ id }: DiabetesEntry): Promise<void> {
     if (!(await ensureSaved(id === form.selectedId && form.isTouched(), form.save))) return
     await openScreen('document-issuance', { orderId, kind: 'diabetes', claimId: id })

@@ -12,7 +12,7 @@ import { usePrescription } from './usePrescription'
 let rows: DiabetesClaim[]
 let entered: Partial<EnteredPrescription> | null
 let asked: ReturnType<typeof fakeServer>
-/** What happens once a claim is stored. */
+/** Runs after the server has stored a claim. */
 let afterwards: () => void
 let setStage: (input: { num: unknown; status: string }) => unknown
 const notify = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn() }
@@ -73,14 +73,14 @@ async function open() {
   return form
 }
 
-test('an order without claims begins with what it knows', async () => {
+test('the first claim is prefilled from the order', async () => {
   rows = []
   const { claim, selectedId } = await open()
   expect(claim).toMatchObject({ residentNumber: '8001012000001', purchaseDate: '2026-03-02' })
   expect(selectedId).toBeNull()
 })
 
-test('an order without claims begins with the prescription that was entered with it', async () => {
+test('the first claim is prefilled from the prescription entered with the order', async () => {
   rows = []
   entered = {
     prescriptionDate: '2026-02-27',
@@ -100,7 +100,7 @@ test('an order without claims begins with the prescription that was entered with
   })
 })
 
-test('a claim whose stage could not be stored is there, and no second one is made', async () => {
+test('a claim whose stage could not be saved is kept, and not created again', async () => {
   const form = await open()
   setStage = () => {
     throw refusal(500)
@@ -114,13 +114,13 @@ test('a claim whose stage could not be stored is there, and no second one is mad
   expect(rows.map((one) => one.doctor_number)).toEqual([undefined, undefined, '222'])
 })
 
-test('a new claim whose answer is lost is found, also when it was changed before the next attempt', async () => {
+test('a new claim whose response got lost is found, even if edited before the next attempt', async () => {
   const form = await open()
   await form.startNew()
   const read = rows
   let stored = rows
   afterwards = () => {
-    // For a while nobody sees it.
+    // At first the claim is not listed.
     ;[stored, rows] = [rows, read]
     throw networkError()
   }
@@ -135,9 +135,9 @@ test('a new claim whose answer is lost is found, also when it was changed before
 })
 
 test.each([
-  ['the same claim is taken back, and what was typed goes into the earlier one', '2026-03-02', 1],
-  ['another claim of the order stays', '2026-04-02', 2],
-])('of two that are entered in the same moment %s', async (_, purchase_date, count) => {
+  ['the later one is deleted and its input merged if they are the same', '2026-03-02', 1],
+  ['both stay if they differ', '2026-04-02', 2],
+])('of two claims created at the same moment, %s', async (_, purchase_date, count) => {
   const form = await open()
   await form.startNew()
   form.claim.doctorLicense = '111'
@@ -152,14 +152,14 @@ test.each([
   expect([form.selectedId, form.isTouched()]).toEqual(count === 1 ? [3, true] : [4, false])
 })
 
-test('a change whose answer is lost is stored; one that never arrived is not', async () => {
+test('after a lost response, only a change that was stored counts as saved', async () => {
   const form = await open()
   afterwards = () => {
     throw networkError()
   }
   form.claim.doctorLicense = '555'
   expect(await form.save()).toBe(true)
-  // What is typed meanwhile is nobody else's change of what has arrived.
+  // Input made meanwhile does not conflict with the stored change.
   afterwards = () => {
     form.claim.doctorLicense = '557'
     throw networkError()
@@ -176,7 +176,7 @@ test('a change whose answer is lost is stored; one that never arrived is not', a
   expect([await form.save(), form.isTouched()]).toEqual([false, true])
 })
 
-test('what is typed survives an issued document, whose number is taken over', async () => {
+test('a refresh keeps unsaved input and adds the number of an issued document', async () => {
   const form = await open()
   form.claim.diseaseName = '2형 당뇨병'
   rows = rows.map((one) => ({ ...one, tax_invoice: '20260301' }))
@@ -188,7 +188,7 @@ test('what is typed survives an issued document, whose number is taken over', as
   expect([form.claim.name, form.selectedId]).toEqual(['이하늘', null])
 })
 
-test('a claim that a colleague deletes while it is typed can be entered anew', async () => {
+test('a claim that a colleague deletes during input can be saved as a new one', async () => {
   const form = await open()
   form.claim.doctorLicense = '444'
   rows = [rows[0]]
@@ -198,7 +198,7 @@ test('a claim that a colleague deletes while it is typed can be entered anew', a
   expect(rows[1]).toMatchObject({ doctor_number: '444' })
 })
 
-test('a copy is a claim of its own at once, with its days to be filled in', async () => {
+test('a copy is saved at once, with dates to be filled in', async () => {
   rows = [row(1, { diabetes_date: '2026-01-10', doctor_number: '48213' })]
   const form = await open()
   await form.copy()
@@ -208,10 +208,10 @@ test('a copy is a claim of its own at once, with its days to be filled in', asyn
 })
 
 test.each([
-  ['the claim for which it was asked', () => {}, { doctorLicense: '48213', diseaseName: '손으로' }],
+  ['the claim that was open when it started', () => {}, { doctorLicense: '48213', diseaseName: '손으로' }],
   ['no other claim', (form) => form.show(1), { doctorLicense: '', diseaseName: '' }],
 ] as [string, (form: Awaited<ReturnType<typeof open>>) => void, object][])(
-  'a reading fills %s',
+  'OCR fills in %s',
   async (_, meanwhile, expected) => {
     const form = await open()
     vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
@@ -231,7 +231,7 @@ test.each([
 test.each([
   ['ok', '6001011234567'],
   [null, '5203141234567'],
-] as const)('a number that is not the patient’s is asked about (%s)', async (answer, kept) => {
+] as const)('a different resident number needs a confirmation (%s)', async (answer, kept) => {
   const form = await open()
   form.claim.residentNumber = '5203141234567'
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
@@ -243,7 +243,7 @@ test.each([
   expect([question.mock.calls.length, form.claim.residentNumber]).toEqual([1, kept])
 })
 
-test('what the machine has read is marked, days too, until another claim is shown', async () => {
+test('fields filled in by OCR, dates included, are marked until another claim is shown', async () => {
   const form = await open()
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
   const prescriptions = effectScope().run(() => usePrescription(form))!
@@ -255,7 +255,7 @@ test('what the machine has read is marked, days too, until another claim is show
   expect(form.marks).toEqual({})
 })
 
-test('what came instead of the file is not read', async () => {
+test('an error page instead of the file is not sent to OCR', async () => {
   const page = new Blob(['expired'], { type: 'text/html' })
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(page))
   const form = await open()
@@ -266,7 +266,7 @@ test('what came instead of the file is not read', async () => {
   expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('처방전을 불러오지 못했습니다')
 })
 
-test('another way to the insurer begins with its first stage; what could not be changed is named', async () => {
+test('for a new basic recipient, claims in progress return to the first stage, and failures are named', async () => {
   const stages = ['환자등록', '청구등록', '청구완료']
   rows = stages.map((status, at) => row(at + 1, { status, diabetes_date: `2026-0${at + 1}-01` }))
   const form = await open()
@@ -282,14 +282,14 @@ test('another way to the insurer begins with its first stage; what could not be 
   )
 })
 
-test('a stage shows also where the history was read anew while it was stored', async () => {
+test('a new stage is shown even if the history was reloaded meanwhile', async () => {
   const form = await open()
   setStage = () => form.refresh()
   await diabetesActions(form, notify).setStage(form.history[0], '환자등록')
   expect(form.history.map(({ stage }) => stage)).toEqual(['환자등록', '청구정보저장'])
 })
 
-test('what the heads of the sections say', async () => {
+test('texts in the headers of the sections', async () => {
   const { claim } = await open()
   Object.assign(claim, { continuousGlucose: true, cgmWearingDays: '14', taxInvoiceApprovalNumber: '1' })
   expect(sectionSummaries(claim, 3)).toEqual({

@@ -16,8 +16,8 @@ import { copiedClaim, diabetesHistory, OPEN_AFTER_COPY, type DiabetesEntry } fro
 
 export type DiabetesNotifier = Omit<ClaimNotifier, 'stepChanged'>
 
-/** What tells the claims of an order apart. */
-const OWN = ['prescriptionDate', 'purchaseDate', 'useStartDate', 'continuousGlucose'] as const
+/** Fields that distinguish the claims of an order. */
+const KEY_FIELDS = ['prescriptionDate', 'purchaseDate', 'useStartDate', 'continuousGlucose'] as const
 
 const SECTIONS = { patient: true, prescription: true, cgm: true, lot: true, issuance: false }
 
@@ -29,16 +29,16 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
   const around = reactive({
     order: null as StoredOrder | null,
     lines: [] as OrderLine[],
-    /** Whether the customer is a registered client, and what type of patient. */
+    /** Whether the customer is a registered client. */
     isRegistered: true,
     recipientType: '',
-    /** Fields that the machine filled. */
+    /** Fields filled in by OCR. */
     marks: {} as Partial<Record<keyof DiabetesClaimForm, 'ai'>>,
-    /** Fields that a copied claim has left open. */
+    /** Fields to fill in after copying a claim. */
     openFields: [] as readonly (keyof DiabetesClaimForm)[],
   })
-  /** A new claim as it was begun, and those that were there. */
-  let begun = { claim: blankDiabetesClaim(), among: [] as number[] }
+  /** A new claim before any input, and the claims that existed then. */
+  let initial = { claim: blankDiabetesClaim(), knownIds: [] as number[] }
   const editor: ClaimEditor<DiabetesClaimForm, DiabetesEntry> = claimEditor({
     read: () =>
       Promise.all([
@@ -59,7 +59,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
       around.marks = {}
       if (isOther) around.openFields = []
       if (editor.selectedId === null)
-        begun = { claim: { ...editor.claim }, among: editor.history.map(({ id }) => id) }
+        initial = { claim: { ...editor.claim }, knownIds: editor.history.map(({ id }) => id) }
     },
   })
   const sections = useOpenSections('diabetesClaimFormSections', SECTIONS)
@@ -67,7 +67,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
   const form = reactive({ ...toRefs(editor), ...toRefs(around), orderId, sections, startNew, copy, save })
   void editor.load()
 
-  /** A new claim, with what the order knows. */
+  /** Shows a new claim, prefilled from the order. */
   function begin(known: Partial<DiabetesClaim> = {}): void {
     const { order } = around
     const orderedOn = dayOf(order?.orderdate)
@@ -82,10 +82,10 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     })
   }
 
-  const mayLeave = async () => !editor.isTouched() || (await confirmDiscard('수정 중인 청구를 닫을까요?'))
+  const confirmLeave = async () => !editor.isTouched() || (await confirmDiscard('수정 중인 청구를 닫을까요?'))
 
   async function startNew(): Promise<void> {
-    if (editor.isSaving || !(await mayLeave())) return
+    if (editor.isSaving || !(await confirmLeave())) return
     const [last] = editor.history
     const whose = last ? await askClaimPatient(around.order, last.claim) : 'same'
     if (!whose) return
@@ -96,7 +96,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     editor.markSaved()
   }
 
-  /** The copy is stored at once; its days are filled in afterwards. */
+  /** The copy is saved at once. The user fills in its dates afterwards. */
   async function copy(): Promise<void> {
     const { selected } = editor
     if (editor.isSaving) return
@@ -104,7 +104,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
       const text = '복사할 청구 이력을 먼저 선택해주세요.'
       return $dialog.alert('warning', '청구를 선택해주세요', text)
     }
-    if (!(await mayLeave())) return
+    if (!(await confirmLeave())) return
     const answer = await $dialog.confirm({
       kind: 'question',
       title: '청구 복사',
@@ -117,7 +117,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     if (!whose) return
     if (whose === 'order') return begin({ continuous_glucose: selected.claim.continuousGlucose })
     editor.showNew(copiedClaim(selected.claim))
-    // It exists on the screen alone until it is stored.
+    // Until it is stored, the whole copy is unsaved input.
     editor.markSaved(false)
     around.openFields = OPEN_AFTER_COPY
     sections.value.patient = true
@@ -136,7 +136,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     } catch (error) {
       if (isReported(error)) return false
       if (error instanceof ClaimExistsError) {
-        await mergeIntoExisting(editor, begun.claim, error)
+        await mergeIntoExisting(editor, initial.claim, error)
         return false
       }
       console.error('당뇨 청구 정보 저장 오류:', (error as Error).message)
@@ -166,13 +166,13 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     return made.num
   }
 
-  /** A colleague can enter the same claim while it is typed here, or in the same moment: the later one is taken back. */
-  async function yieldToEarlier(num: number, claim: DiabetesClaimForm): Promise<void> {
+  /** If a colleague has created the same claim meanwhile, the later one is deleted. */
+  async function deleteIfDuplicate(num: number, claim: DiabetesClaimForm): Promise<void> {
     const known = await readDiabetesClaims(orderId).catch(() => null)
     const theirs = known?.data
-      .filter((row) => row.num < num && !begun.among.includes(row.num))
+      .filter((row) => row.num < num && !initial.knownIds.includes(row.num))
       .map((row) => ({ id: row.num, claim: diabetesClaimOfRow(row) }))
-      .find((other) => OWN.every((name) => other.claim[name] === claim[name]))
+      .find((other) => KEY_FIELDS.every((name) => other.claim[name] === claim[name]))
     if (!theirs) return
     await ask('DELETE /diabetesClaimData/:num', { num, force: true }, { silent: true })
     throw new ClaimExistsError(theirs.claim, theirs.id)
@@ -181,8 +181,8 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
   async function send(claim: DiabetesClaimForm, id: number | null, request: EditRequest): Promise<number> {
     if (id !== null) return change(id, claim, request)
     const num = await create(claim)
-    await yieldToEarlier(num, claim)
-    // A claim without a stage is at its first one all the same.
+    await deleteIfDuplicate(num, claim)
+    // A failure has no effect: a claim without a stage counts as being in the first one.
     await ask('PUT /diabetesClaimStatus/:num', { num, status: '청구정보저장' }, { silent: true }).catch(
       (error: Error) => console.error('청구 단계 저장 오류:', error.message),
     )

@@ -2,7 +2,6 @@ import type { FieldKind } from '../../form/field-formats'
 import type { DiabetesClaimForm } from '../record'
 
 type TextField = Exclude<keyof DiabetesClaimForm, 'continuousGlucose' | 'lot'>
-/** A field of a section: its name, its label, what it asks for, and how it is typed. */
 export interface FormField {
   name: TextField
   label: string
@@ -58,7 +57,7 @@ const COUNTS: FormField[] = [
     kind: 'count',
   },
 ]
-/** Sensors measure by themselves: nobody counts. */
+/** Claims for sensors need no number of tests and injections. */
 export const patientFields = (hasSensor: boolean): FormField[] => [
   { name: 'name', label: '성명', hint: '성명을 입력하세요' },
   { name: 'residentNumber', label: '주민등록번호', hint: '주민등록번호를 입력하세요', kind: 'resident' },
@@ -73,7 +72,7 @@ export const REQUIRED: readonly TextField[] = [
   ...(['diabetesType', 'insulinType'] as const),
 ]
 
-/** What the head of a section says of its content. */
+/** Texts in the headers of the sections. */
 export function sectionSummaries(claim: DiabetesClaimForm, lotCount: number) {
   const isSet = ({ name }: { name: TextField }) => !!claim[name].trim()
   const values = SENSOR.filter(isSet).length

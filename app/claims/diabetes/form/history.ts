@@ -2,7 +2,7 @@ import type { DiabetesClaim } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
 import { diabetesClaimOfRow, diabetesStageOf, type DiabetesClaimForm } from '../record'
 
-/** A stored claim as its card shows it. Days are "YYYY-MM-DD" or "". */
+/** A stored claim for its card. Dates are "YYYY-MM-DD" or "". */
 export interface DiabetesEntry {
   id: number
   claim: DiabetesClaimForm
@@ -13,7 +13,7 @@ export interface DiabetesEntry {
   createdOn: string
 }
 
-/** The newest first, by the day of the prescription, or of the entry where there is none. */
+/** Newest first, by date of prescription or else of creation. */
 export function diabetesHistory(rows: readonly DiabetesClaim[]): DiabetesEntry[] {
   const dayBy = (row: DiabetesClaim) => dayOf(row.diabetes_date) || dayOf(row.created_at)
   return [...rows]
@@ -28,7 +28,7 @@ export function diabetesHistory(rows: readonly DiabetesClaim[]): DiabetesEntry[]
     }))
 }
 
-/** The same patient's next claim: what the doctor and the purchase say anew stays open. */
+/** The patient's next claim, without dates, LOT numbers and issued documents. */
 export const copiedClaim = (claim: DiabetesClaimForm): DiabetesClaimForm => ({
   ...claim,
   prescriptionDate: '',

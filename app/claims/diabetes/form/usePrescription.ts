@@ -13,7 +13,7 @@ import { parseDiabetesPrescription } from '../parse-prescription'
 import type { DiabetesClaimForm } from '../record'
 import type { DiabetesForm } from './diabetes-form'
 
-/** The files of the order, and the machine that reads a prescription into the claim. */
+/** The order's files, with OCR of a prescription into the claim. */
 export function usePrescription(form: DiabetesForm) {
   async function read(file: File) {
     const before = { ...form.claim }
@@ -22,7 +22,7 @@ export function usePrescription(form: DiabetesForm) {
     })
     const found = parseDiabetesPrescription(pairs)
     const names = Object.keys(found) as (keyof DiabetesClaimForm)[]
-    // The values may be somebody's: only what was read is noted, and how much.
+    // Only field names are logged, because the values are personal data.
     console.info('[OCR]', pairs.length, '→', names.join(', '))
     return async () => {
       if (!names.length) {
@@ -32,7 +32,7 @@ export function usePrescription(form: DiabetesForm) {
       const { claim } = form
       if (!(await confirmPatient(claim.residentNumber, found.residentNumber)) || claim !== form.claim) return
       const isCleared = clearOldSpecialist(claim, found)
-      // What was typed while the machine read is not taken back.
+      // Input made during the OCR stays.
       const { merged } = mergeEdits(before, form.claim, { ...before, ...found })
       const taken = names.filter((name) => merged[name] === found[name])
       Object.assign(form.claim, merged)

@@ -3,9 +3,9 @@ import type { RegisteredConsumable } from '@bridge/server'
 import { reactive } from 'vue'
 import { $dialog, $notify, $toast, crawler, dialogParagraph, escapeHtml } from '@/core'
 
-/** A product of the insurer's register; quantity and price are the company's own. */
+/** A product of the insurer's register. The user enters quantity and price. */
 export interface FoundProduct extends Omit<RegisteredConsumable, 'quantity' | 'price'> {
-  /** Its place in the list, from 0. */
+  /** Index in the list. */
   id: number
   quantity: number | null
   price: number | null
@@ -15,7 +15,7 @@ const FAILED = '공단 품목 조회 중 오류가 발생했습니다.'
 const TITLE = '공단 품목 조회 중...'
 const ESCAPE = '취소하려면 ESC 키를 눌러주세요.'
 
-/** Asks the insurer's public site what is registered; null when the user has been told why there is nothing. */
+/** Looks up products on the insurer's public site. Null after a failure, which is already reported. */
 export async function lookUpProducts(
   kinds: readonly string[],
   maker: string,
@@ -27,7 +27,7 @@ export async function lookUpProducts(
   const busy = $dialog.busy(TITLE, `공단 사이트에서 품목 정보를 가져오고 있습니다.\n${ESCAPE}`, {
     onCancel() {
       isCancelled = true
-      // A claim that runs beside it goes on.
+      // Stops only this look-up, not a claim in progress.
       host
         .stopCrawling('nhis-register')
         .catch((error: Error) => console.error('조회 중지 실패:', error.message))
@@ -55,7 +55,7 @@ export async function lookUpProducts(
     }
     const products = result.products.map(foundProduct)
     const missing = result.missingTotal ?? 0
-    if (missing > 0) await tellMissing(missing, result.shortfalls ?? [])
+    if (missing > 0) await reportMissing(missing, result.shortfalls ?? [])
     const count = products.length
     if (missing > 0) {
       const text = `${count}개 조회 — 공단 표기보다 ${missing}건 적습니다.`
@@ -88,7 +88,7 @@ function foundProduct(product: Record<string, unknown>, id: number): FoundProduc
   })
 }
 
-const tellMissing = (missing: number, shortfalls: readonly LookupShortfall[]) =>
+const reportMissing = (missing: number, shortfalls: readonly LookupShortfall[]) =>
   $dialog.alert('warning', `${missing}건을 가져오지 못했습니다`, undefined, {
     html: [
       ...shortfalls.map(({ itemName, got, expected }) =>
@@ -103,7 +103,7 @@ const tellMissing = (missing: number, shortfalls: readonly LookupShortfall[]) =>
 export const groupOf = ({ categoryName, productName }: FoundProduct): string =>
   categoryName || productName || '기타'
 
-/** What is registered: one piece where no quantity was entered, and no price where none was. */
+/** Defaults: quantity 1, price 0. */
 export const sentProduct = ({ id: _, quantity, price, ...product }: FoundProduct): RegisteredConsumable => ({
   ...product,
   quantity: quantity && quantity > 0 ? quantity : 1,

@@ -1,4 +1,4 @@
-/** Makers and importers as the insurer's register spells them: its filter knows no other spelling. */
+/** Makers and importers. The insurer's search needs exactly this spelling. */
 export const DIABETES_NHIS_MAKERS: readonly string[] = `
 (주)가하메디칼
 (주)녹십자메디스

@@ -2,6 +2,6 @@ import { pageSettings } from '@/core'
 
 const PATH = '/nhis/policy/retrieveDiabmlPatCsmpMtatxRegPrdct.do'
 
-/** The insurer's public list of registered consumables, in the computer's own browser. */
+/** Opens the insurer's public list of consumables in the default browser. */
 export const openRegisteredProducts = () =>
   void window.open(pageSettings().insurerSite + PATH, '_blank', 'noopener')

@@ -93,8 +93,8 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
     kind: 'oxygen',
     question: ({ claim }) => `"${countLabel(claim)}" 청구를 삭제하시겠습니까?`,
     remove: (num, force) => ask('DELETE /oxygenClaimData/:num', { num, ...force }, { silent: true }),
-    insists: showIssuedDocumentBlockedAlert,
-    isDeleted(claimId, wasShown) {
+    confirmForce: showIssuedDocumentBlockedAlert,
+    onDeleted(claimId, wasShown) {
       if (wasShown) form.begin()
       tell.deleted({ orderId, claimId })
       form.announce()
