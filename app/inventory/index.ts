@@ -1,2 +1,2 @@
-/** What other areas use of the inventory. Its screens are opened by name (`app/screens.ts`). */
+/** Exports for other areas. They open the dialogs of this area by name (`app/screens.ts`). */
 export type { PurchaseOrderInfo } from './catalogue/purchase/purchase-order-info'

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import { searchCategories, type ProductCategory } from './categories/category-tree'
 import { suggestedQueries } from './images/suggested-queries'
-import { faultOf, lacksRent, newProduct, registrationOf, type NewProduct } from './product/new-product'
+import { errorOf, lacksRent, newProduct, registrationOf, type NewProduct } from './product/new-product'
 import {
-  amountIn,
-  firstNoteOf,
+  parseAmount,
+  noteOf,
   purchaseRowOf,
   shopOrderOf,
   shopAmountOf,
@@ -28,23 +28,26 @@ const tree: ProductCategory[] = [
 ]
 
 describe('stock items', () => {
-  // [unit, quantity, pieces in a box, loose pieces], the total of a new item, the count in lists
+  // [unit, quantity, pieces per box, loose pieces], total of a new item, count in stock
   test.each<[[ItemUnit, number | string | null, number | null, number | null], number, number]>([
     [['낱개', '7', 10, 4], 7, 7],
     [['낱개', null, null, null], 0, 0],
     [['박스', 3, 10, 4], 34, 34],
     [['박스', 3, null, 4], 4, 7],
-  ])('%j is %i pieces, and %i in lists', ([type, quantity, pieces_per_box, piece_quantity], total, count) => {
-    const item = { type, quantity, pieces_per_box, piece_quantity }
-    expect([totalOf(item), pieceCountOf(item)]).toEqual([total, count])
-  })
+  ])(
+    '%j: %i pieces as a new item, %i in stock',
+    ([type, quantity, pieces_per_box, piece_quantity], total, count) => {
+      const item = { type, quantity, pieces_per_box, piece_quantity }
+      expect([totalOf(item), pieceCountOf(item)]).toEqual([total, count])
+    },
+  )
 
   test.each([
     [['가', '3'], '가-3'],
     [['가', ''], '가'],
     [[' 창고 ', ''], '창고'],
     [['', ' '], ''],
-  ])('the place %j is "%s", and comes back as it was entered', (parts, location) => {
+  ])('the location %j is stored as "%s" and split again', (parts, location) => {
     expect(joinLocation(...parts)).toBe(location)
     expect(splitLocation(location)).toEqual(parts.map((part) => part.trim()))
   })
@@ -56,7 +59,7 @@ describe('stock items', () => {
     ],
     ['a, c', ['a', 'c']],
     [undefined, []],
-  ])('keywords %j are %j', (hashtags, words) => expect(hashtagsOf({ hashtags })).toEqual(words))
+  ])('keywords %j become %j', (hashtags, words) => expect(hashtagsOf({ hashtags })).toEqual(words))
 })
 
 test.each([
@@ -65,7 +68,7 @@ test.each([
   ['suppl', 3],
   ['산소발생기', 2],
   ['없음', 0],
-])('a search for "%s" lists %i categories, each first one with all below it', (words, count) => {
+])('a search for "%s" finds %i categories, including all subcategories', (words, count) => {
   const found = searchCategories(tree, words)
   expect(found).toHaveLength(count)
   if (words === '산소발생기')
@@ -81,7 +84,7 @@ describe('a new item', () => {
     ...more,
   })
 
-  test.each<[string, NewProduct, Parameters<typeof faultOf>[1]]>([
+  test.each<[string, NewProduct, Parameters<typeof errorOf>[1]]>([
     ['카테고리1을 선택해주세요.', product(), {}],
     ['카테고리2를 선택해주세요.', product(), { first: tree[2] }],
     ['품목명을(를) 입력해주세요.', product({ name3: ' ', quantity: 0 }), supplies],
@@ -91,9 +94,9 @@ describe('a new item', () => {
     ['박스당 개수을(를) 입력해주세요.', product({ type: '박스' }), supplies],
     ['', product({ type: '박스', pieces_per_box: 10 }), supplies],
     ['', product({ name2: '휴대용' }), oxygen],
-  ])('"%s"', (fault, entered, categories) => expect(faultOf(entered, categories)).toBe(fault))
+  ])('is checked: "%s"', (fault, entered, categories) => expect(errorOf(entered, categories)).toBe(fault))
 
-  test('goes to the server as its form expects it', () => {
+  test('is sent in the format that the server expects', () => {
     const entered = product({
       type: '박스',
       quantity: 3,
@@ -129,13 +132,13 @@ describe('a new item', () => {
     ['대여', null, true],
     ['구입 또는 대여', 0, true],
     ['대여', 1, false],
-  ] as const)('for "%s" at a rent of %s lacks one: %s', (target, price2, lacks) =>
+  ] as const)('for "%s" with a rent of %s lacks the rent: %s', (target, price2, lacks) =>
     expect(lacksRent(product({ target, price2 }))).toBe(lacks),
   )
 })
 
 describe('a set', () => {
-  test('keeps every line that names an item, also when it is stored again', () => {
+  test('keeps all lines with an item name, also when it is stored again', () => {
     const rows = [
       blankRow(),
       { ...blankRow(), productName: ' 기저귀 ', quantity: null, price: null },
@@ -163,7 +166,7 @@ describe('a set', () => {
       { name0: '옛 분류', name1: '측정기', name: '체온계' },
       { category2: '옛 분류', productName: '체온계' },
     ],
-  ])('takes %j as a line', (item, row) =>
+  ])('adds %j as a line', (item, row) =>
     expect(rowOfItem({ num: 1, ...item }, tree)).toEqual({ ...blankRow(), ...row }),
   )
 })
@@ -176,7 +179,7 @@ test.each([
   ['10 2.5cm 3EA ()', []],
   ['3(대형)', ['3(대형)']],
   ['  ', []],
-])('"%s" suggests the searches %j', (name, queries) => expect(suggestedQueries(name)).toEqual(queries))
+])('"%s" suggests the queries %j', (name, queries) => expect(suggestedQueries(name)).toEqual(queries))
 
 describe('a purchase', () => {
   const line = (more: object) => ({
@@ -196,20 +199,20 @@ describe('a purchase', () => {
     [{ price: 'x', quantity: 'y' }, 0],
   ])('%j costs %i won', (more, amount) => expect(totalAmountOf([line(more)])).toBe(amount))
 
-  test("takes the shop's price from the balance, not the customer's", () => {
+  test('is compared with the balance in shop prices, not customer prices', () => {
     const lines = [line({ unitprice: 27_000, shopPrice: 21_600, quantity: 50 }), line({ unitprice: 500 })]
     expect([totalAmountOf(lines), shopAmountOf(lines)]).toEqual([1_350_500, 1_080_500])
   })
 
-  test('reads lines as they come', () => {
-    expect([amountIn('1,234,000'), amountIn('원'), amountIn(null)]).toEqual([1_234_000, null, null])
+  test('reads lines with missing fields', () => {
+    expect([parseAmount('1,234,000'), parseAmount('원'), parseAmount(null)]).toEqual([1_234_000, null, null])
     expect(purchaseRowOf({ code: '', bcode: 'B1', num: 3 })).toMatchObject({
       code: 'B1',
       name: '품목명 없음',
       option: '-',
       quantity: 0,
     })
-    expect([['', ' ', 'a', 'b '], 'c', undefined].map((notes) => firstNoteOf({ notes }))).toEqual([
+    expect([['', ' ', 'a', 'b '], 'c', undefined].map((notes) => noteOf({ notes }))).toEqual([
       'a, b',
       'c',
       '',
@@ -225,7 +228,7 @@ describe('a purchase', () => {
     ).toBe('이로움, 가하, 한빛')
   })
 
-  test('sends every option of a product to one shop, and names what stays behind', () => {
+  test('sends all options of a product to one shop and lists skipped lines', () => {
     const lines = [
       line({ option: '블루' }),
       line({ option: '그레이', quantity: 2 }),
@@ -240,7 +243,7 @@ describe('a purchase', () => {
         { url: 'https://shop.example/1', name: '매트', option: '블루', quantity: 4, memo: '문 앞, 벨' },
         { url: 'https://shop.example/1', name: '매트', option: '그레이', quantity: 2, memo: '' },
       ],
-      left: ['다른 쇼핑몰', '주소 없음', '내 창고'],
+      skipped: ['다른 쇼핑몰', '주소 없음', '내 창고'],
     })
     expect(shopOrderOf([{ name2: '내 창고' }], [''])).toBeNull()
     expect(shopOrderOf([line({ source: 'x' })], [''])).toMatchObject({ shop: null, items: [{ quantity: 1 }] })

@@ -2,7 +2,6 @@ import { beforeEach, expect, test } from 'vitest'
 import { placeholderPicture } from '../../../server/sites/placeholder-picture'
 import { startPage } from '@/testing/start-page'
 
-/** Items, categories, sets and purchases from the empty form to the server or the host. */
 const { page, server, origin, open, button, field, notice, scan } = await startPage()
 const dialog = (title: string | RegExp) => page.getByRole('dialog', { name: title })
 beforeEach(async () => {
@@ -12,14 +11,14 @@ beforeEach(async () => {
 
 const chosen = (name: RegExp) => page.getByLabel(name).locator('option:checked').innerText()
 
-test('a new item in a new category: nothing is lost on the way, and it is stored once', async () => {
+test('a new item in a new category keeps all input and is stored once', async () => {
   await open('product-form')
   await page.getByLabel(/^품목명/).fill('walker a-1')
   await button('품목 등록').click()
   await dialog('입력 오류').getByText('카테고리1을 선택해주세요.').waitFor()
   await page.keyboard.press('Enter')
 
-  // Enter comes before the names have been looked up.
+  // Enter is pressed before the names have been checked.
   await button('카테고리 관리').first().click()
   await field('카테고리1 이름').fill('당뇨용품')
   await field('카테고리2 이름').fill(' 보행기 ')
@@ -36,7 +35,7 @@ test('a new item in a new category: nothing is lost on the way, and it is stored
   ] as const) {
     await page.getByLabel(name).fill(value)
   }
-  // A scan is the barcode, wherever the cursor is.
+  // A scan fills in the barcode, wherever the cursor is.
   await page.getByLabel(/^낱개 수량/).focus()
   await scan('8809876543210')
   expect(await page.getByLabel(/^바코드/).inputValue()).toBe('8809876543210')
@@ -74,7 +73,7 @@ test('a new item in a new category: nothing is lost on the way, and it is stored
   expect(contentsList[0].imageUrl).toBeTruthy()
 })
 
-test('a set is filled from the stock, and keeps its lines when one letter is corrected', async () => {
+test('a set is filled from the stock, and an edit keeps lines added by a colleague', async () => {
   await open('product-set')
   await field('세트명').fill('퇴원 세트')
   await button('세트 불러오기').click()
@@ -83,12 +82,12 @@ test('a set is filled from the stock, and keeps its lines when one letter is cor
   await page.keyboard.press('Enter')
   const item = stock.getByRole('row').filter({ hasText: '혈당측정검사지' })
   await item.click()
-  // Escape closes what lies on top, and only that.
+  // Escape closes only the top dialog.
   await page.keyboard.press('Escape')
   await stock.waitFor({ state: 'detached' })
   await button('새 품목 추가').click()
   await field('품목명').last().fill('안내문')
-  // The copied line leaves its second category.
+  // The new line copies the last one; its subcategory is removed here.
   await field('카테고리2').last().click()
   await page.getByRole('listbox').getByText('카테고리2').click()
   await field('가격').last().fill('')
@@ -117,7 +116,7 @@ test('a set is filled from the stock, and keeps its lines when one letter is cor
   ])
 })
 
-test('a category keeps the name that a colleague has just given it, unless the user insists', async () => {
+test('a category renamed by a colleague is only overwritten after confirmation', async () => {
   const { records } = server.as()
   const { num } = records.add('categories', { name: '침구', parent: null })
   await open('product-category')
@@ -137,7 +136,7 @@ test('a category keeps the name that a colleague has just given it, unless the u
   expect(records.get('categories', num)!.name).toBe('침구류')
 })
 
-test('a purchase brings two options of one product to the shop, once the balance allows it', async () => {
+test('a purchase sends two options of one product to the shop if the balance is sufficient', async () => {
   await open('catalog-account')
   await page.getByRole('button', { name: '하이메디 미등록' }).click()
   await field('아이디').fill(' firm ')

@@ -19,7 +19,7 @@ export const PRICES = [
 ] as const
 export const TAX_CLASSES = ['과세', '영세', '비과세']
 
-/** Monthly rent by the kind of an oxygen concentrator. */
+/** Monthly rent by kind of oxygen concentrator. */
 export const OXYGEN_RENTS: Record<string, number> = { 가정용: 120_000, 휴대용: 200_000 }
 export const OXYGEN_KINDS = Object.keys(OXYGEN_RENTS)
 
@@ -32,17 +32,17 @@ interface Counted {
   piece_quantity?: Count
 }
 
-/** The whole of a new item in pieces. Boxes count with what they hold; until that is known, loose pieces alone. */
+/** Pieces of a new item. Boxes count only once their content is known. */
 export const totalOf = ({ type, quantity, pieces_per_box, piece_quantity }: Counted): number =>
   type === '박스' ? amount(quantity) * amount(pieces_per_box) + amount(piece_quantity) : amount(quantity)
 
-/** The stock of an item in pieces. Where nobody knows what a box holds, a box counts as one. */
+/** Pieces in stock. A box with unknown content counts as one piece. */
 export const pieceCountOf = (item: Counted): number =>
   item.type === '낱개' || amount(item.pieces_per_box) > 0
     ? totalOf(item)
     : amount(item.quantity) + amount(item.piece_quantity)
 
-/** Where an item lies: a row and a number, such as 가-1, or one of them alone. */
+/** "가", "1" → "가-1" */
 export const joinLocation = (...parts: string[]): string =>
   parts
     .map((part) => part.trim())
@@ -54,14 +54,14 @@ export function splitLocation(location: string | undefined): [row: string, numbe
   return [row.trim(), number.trim()]
 }
 
-/** Keywords as a list, whether they came as texts with commas or as one; each once. */
+/** Keywords without duplicates. The server sends a list or one text, and both can contain commas. */
 export function hashtagsOf({ hashtags }: Pick<StockItem, 'hashtags'>): string[] {
   const words = [hashtags ?? []].flat().flatMap((text) => text.split(','))
   return [...new Set(words.map((word) => word.trim()).filter(Boolean))]
 }
 
-/** A price in won, however it comes: as a number, as "12,000", or as a record that holds one of them. */
-export function wonOf(value: unknown): number {
+/** Reads a price in won from 12000, "12,000" or `{ price }`. */
+export function parseWon(value: unknown): number {
   const price = typeof value === 'object' && value !== null ? (value as { price?: unknown }).price : value
   return Number(String(price ?? '').replaceAll(',', '')) || 0
 }
@@ -72,11 +72,11 @@ export const colourOf = ({ color, options }: StockItem): string => color || opti
 export const sizeOf = ({ size, options }: StockItem): string => size || options?.size?.[0] || ''
 export const targetOf = ({ target }: StockItem): ItemTarget => target || '구입'
 
-/** The address of the item's own picture. */
+/** The URL of the item's image. */
 export const ownPictureOf = ({ imageUrl, image_url, image, img }: StockItem): string =>
   imageUrl || image_url || image || img || ''
-/** A picture may change and keep its address: with another time it is fetched anew. */
-export const freshPicture = (address: string, time: number): string =>
+/** A changed image can keep its URL. A new `time` makes the browser load it again. */
+export const bypassCache = (address: string, time: number): string =>
   /^https?:/.test(address) ? `${address}${address.includes('?') ? '&' : '?'}t=${time}` : address
-/** What is shown of an item without a picture, or with a broken one. */
+/** Shown for items without an image, or with a broken one. */
 export const defaultPicture = (): string => `${$apiUrls.s3Bucket}/Product-image/icon.png`

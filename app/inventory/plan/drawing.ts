@@ -13,7 +13,7 @@ export const isShelf = (node: DrawingNode): node is ShelfNode => 'isShelf' in no
 export const isGeneric = (node: DrawingNode): node is GenericNode => 'isGeneric' in node
 export const isLocation = (node: DrawingNode): node is LocationNode => 'location' in node
 
-/** What earlier versions stored, too, becomes a whole plan; what is saved is always of the one present form. */
+/** Reads the plans of all earlier versions. Plans are saved in the current format only. */
 
 type Entry = Record<string, unknown>
 const isRecord = (value: unknown): value is Entry =>
@@ -32,7 +32,7 @@ export const EMPTY_DRAWING: WarehouseDrawing = {
   backgroundUrl: null,
 }
 
-/** A shelf of the first version stood for a zone: its places one below the other. */
+/** A shelf of the first version stands for a zone and has the locations of that zone in one column. */
 function zoneShelf({ shelfZone }: Entry, locations: readonly string[]) {
   const places = locations.filter((code) => code.split('-')[0] === shelfZone)
   const rows = Math.max(1, places.length)
@@ -45,7 +45,7 @@ function zoneShelf({ shelfZone }: Entry, locations: readonly string[]) {
   }
 }
 
-function restored(entry: Entry, locations: readonly string[]): DrawingNode {
+function restoreElement(entry: Entry, locations: readonly string[]): DrawingNode {
   const place = { x: numberOf(entry.x), y: numberOf(entry.y), rotation: numberOf(entry.rotation) }
   const size = (width: number, height: number) => ({
     width: numberOf(entry.width, width),
@@ -75,20 +75,20 @@ function restored(entry: Entry, locations: readonly string[]): DrawingNode {
 
 const NUMBERED = /^(shelf|generic)_(\d+)$/
 
-/** An id for a new shelf or shape, above every number of the plan. */
+/** An id for a new shelf or shape, with a higher number than all others. */
 export function nextId(nodes: readonly DrawingNode[], kind: 'shelf' | 'generic'): string {
   const numbers = nodes.map(({ id }) => NUMBERED.exec(id)).filter((match) => match?.[1] === kind)
   return `${kind}_${Math.max(0, ...numbers.map((match) => Number(match![2]))) + 1}`
 }
 
-/** The elements of a stored plan. `locations`: every place there is, in its order. */
+/** `locations`: all stock locations, sorted. */
 function restoreElements(stored: readonly unknown[], locations: readonly string[]): DrawingNode[] {
   const nodes: DrawingNode[] = []
   const numbered = new Set<string>()
   for (const entry of stored.filter(isRecord)) {
-    const node = restored(entry, locations)
+    const node = restoreElement(entry, locations)
     const kind = isShelf(node) ? 'shelf' : isGeneric(node) ? 'generic' : null
-    // Two elements of one name could not be told apart when the plan is compared with a colleague's.
+    // Merging with a colleague's plan needs unique ids.
     if (kind && (numbered.has(node.id) || NUMBERED.exec(node.id)?.[1] !== kind)) node.id = ''
     if (kind) numbered.add(node.id)
     nodes.push(node)
@@ -97,7 +97,7 @@ function restoreElements(stored: readonly unknown[], locations: readonly string[
   return nodes
 }
 
-/** The elements as they are saved, in whole numbers. */
+/** The elements in the format for saving, with whole numbers. */
 function serializeElements(nodes: readonly DrawingNode[]): DrawingNode[] {
   return nodes.map((node) => {
     const saved = { ...node }
@@ -108,25 +108,25 @@ function serializeElements(nodes: readonly DrawingNode[]): DrawingNode[] {
   })
 }
 
-/** Not what a plan looks like. Whoever began an empty plan instead would save it over this one. */
+/** The stored plan is unreadable. It must not be replaced by an empty one, because the next save would overwrite it. */
 export class UnreadablePlan extends Error {}
 
-function storedNodes(nodes: unknown): unknown[] {
+function parseNodes(nodes: unknown): unknown[] {
   try {
     const list = typeof nodes === 'string' && nodes ? JSON.parse(nodes) : nodes || []
     if (Array.isArray(list)) return list
   } catch {
-    // Told below.
+    // Throws below.
   }
   throw new UnreadablePlan('The elements of the plan are no list')
 }
 
-/** The stored plan, or an empty one where the company has none. */
+/** The stored plan, or an empty one if the company has none. */
 export function readDrawing(
   stored: StoredDrawing | null | undefined,
   locations: readonly string[],
 ): WarehouseDrawing {
-  const nodes = restoreElements(storedNodes(stored?.nodes), locations)
+  const nodes = restoreElements(parseNodes(stored?.nodes), locations)
   const backgroundUrl = stored?.background_url || null
   return {
     name: EMPTY_DRAWING.name,
@@ -142,7 +142,7 @@ export const writeDrawing = (drawing: WarehouseDrawing): WarehouseDrawing => ({
   nodes: serializeElements(drawing.nodes),
 })
 
-/** Whether two plans show the same; a server may have put the fields of a record into another order. */
+/** Ignores the order of fields, because the server may change it. */
 export function isSameDrawing(one: WarehouseDrawing, other: WarehouseDrawing): boolean {
   const text = (drawing: WarehouseDrawing) =>
     JSON.stringify(writeDrawing(drawing), (_, value) =>

@@ -1,14 +1,14 @@
 import type { DrawingNode, GenericNode, LocationNode, ShelfNode } from '@bridge/server'
 import { DEFAULT_COLOUR, HEADER_HEIGHT, isBackground, isLocation, isShelf, nextId } from './drawing'
 
-/** What the user does to the elements of a plan, the last of which lies on top. */
+/** Edits the elements of a plan. The last element is on top. */
 
 export interface Point {
   x: number
   y: number
 }
 
-/** Every place that stands on the plan, by itself or in a shelf. */
+/** All locations on the plan, in shelves and outside. */
 export const placedLocations = (nodes: readonly DrawingNode[]): Set<string> =>
   new Set(
     nodes.flatMap((node) =>
@@ -16,13 +16,13 @@ export const placedLocations = (nodes: readonly DrawingNode[]): Set<string> =>
     ),
   )
 
-/** Puts a new element on top and answers it as the plan holds it. */
+/** Adds an element on top. Returns it as read from the plan, so that changes to it are reactive. */
 function add<Node extends DrawingNode>(nodes: DrawingNode[], node: Node): Node {
   nodes.push(node)
   return nodes[nodes.length - 1] as Node
 }
 
-const around = ({ x, y }: Point, width: number, height: number) => ({
+const frameAround = ({ x, y }: Point, width: number, height: number) => ({
   x: x - width / 2,
   y: y - height / 2,
   width,
@@ -35,7 +35,7 @@ export function addShelf(
   { name, rows, cols }: { name: string; rows: number; cols: number },
   centre: Point,
 ): ShelfNode {
-  const frame = around(centre, cols * 80, HEADER_HEIGHT + rows * 40)
+  const frame = frameAround(centre, cols * 80, HEADER_HEIGHT + rows * 40)
   const id = nextId(nodes, 'shelf')
   return add(nodes, { id, isShelf: true, shelfName: name, rows, cols, cellMap: {}, ...frame })
 }
@@ -46,7 +46,7 @@ export function addGenericShape(
   centre: Point,
   textContent?: string,
 ): GenericNode {
-  const frame = around(centre, width, height)
+  const frame = frameAround(centre, width, height)
   const shape = { id: nextId(nodes, 'generic'), isGeneric: true, genericType: key, ...frame } as const
   return add(nodes, {
     ...shape,
@@ -55,7 +55,7 @@ export function addGenericShape(
   })
 }
 
-/** A place by itself, under the pointer that dropped it. One that holds something has a second line. */
+/** Adds a location under the pointer. With stock, it needs room for a second line. */
 export function addLocationNode(
   nodes: DrawingNode[],
   location: string,
@@ -66,7 +66,7 @@ export function addLocationNode(
   return add(nodes, { id: `node_${location}`, location, shapeType: 'roundRect', ...frame })
 }
 
-/** Puts a place into a cell, or nothing. What was there before is free again. */
+/** An empty `location` empties the cell. */
 export function assignLocationToCell(shelf: ShelfNode, cell: string, location: string): void {
   const { [cell]: _, ...others } = shelf.cellMap
   shelf.cellMap = location ? { ...others, [cell]: location } : others
@@ -77,8 +77,7 @@ export function removeNode(nodes: DrawingNode[], node: DrawingNode): void {
   if (index >= 0) nodes.splice(index, 1)
 }
 
-/** Brings an element to the top. */
-export function raise(nodes: DrawingNode[], node: DrawingNode): void {
+export function bringToFront(nodes: DrawingNode[], node: DrawingNode): void {
   if (nodes.at(-1) === node || isBackground(node)) return
   removeNode(nodes, node)
   nodes.push(node)

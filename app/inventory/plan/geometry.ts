@@ -2,28 +2,28 @@ import type { DrawingNode, ShelfNode } from '@bridge/server'
 import { HEADER_HEIGHT, isBackground, isLocation, isShelf } from './drawing'
 import type { Point } from './elements'
 
-/** Where things are on a plan, and what becomes of a frame that is pulled. */
+/** Coordinates on the plan, and the frames of resized and rotated elements. */
 
 export type Frame = Pick<DrawingNode, 'x' | 'y' | 'width' | 'height' | 'rotation'>
 
-const turned = ({ x, y }: Point, degrees: number): Point => {
+const rotatePoint = ({ x, y }: Point, degrees: number): Point => {
   const angle = (degrees * Math.PI) / 180
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
   return { x: x * cos - y * sin, y: x * sin + y * cos }
 }
 
-/** A point of the plan as the element itself sees it: from its upper left corner, unturned. */
-const within = ({ x, y, rotation }: Frame, point: Point) =>
-  turned({ x: point.x - x, y: point.y - y }, -rotation)
+/** From plan coordinates to those of an element: from its upper left corner, before rotation. */
+const toElement = ({ x, y, rotation }: Frame, point: Point) =>
+  rotatePoint({ x: point.x - x, y: point.y - y }, -rotation)
 
-/** A point of an element on the plan. */
-export function onPlan({ x, y, rotation }: Frame, inside: Point): Point {
-  const point = turned(inside, rotation)
+/** From the coordinates of an element to those of the plan. */
+export function fromElement({ x, y, rotation }: Frame, inside: Point): Point {
+  const point = rotatePoint(inside, rotation)
   return { x: x + point.x, y: y + point.y }
 }
 
-/** How the page places an element. Only a turned one has a transform: each costs the browser a piece of every frame. */
-export const placeOf = ({ x, y, width, height, rotation }: Frame, zoom = 1) => ({
+/** Only rotated elements get a transform, because each one slows down rendering. */
+export const boxStyle = ({ x, y, width, height, rotation }: Frame, zoom = 1) => ({
   left: `${x}px`,
   top: `${y}px`,
   width: `${width * zoom}px`,
@@ -42,10 +42,10 @@ export const cellSize = ({ width, height, rows, cols }: ShelfNode) => ({
   height: (height - HEADER_HEIGHT) / rows,
 })
 
-/** The cell at a point of the plan, of the uppermost shelf there. */
-export function findShelfCellAt(nodes: readonly DrawingNode[], point: Point): ShelfCell | null {
+/** The cell at a point of the plan. Of overlapping shelves, the topmost counts. */
+export function findCellAt(nodes: readonly DrawingNode[], point: Point): ShelfCell | null {
   for (const shelf of nodes.filter(isShelf).reverse()) {
-    const { x, y } = within(shelf, point)
+    const { x, y } = toElement(shelf, point)
     if (x < 0 || x >= shelf.width || y < 0 || y >= shelf.height) continue
     const { width, height } = cellSize(shelf)
     return y < HEADER_HEIGHT
@@ -55,8 +55,8 @@ export function findShelfCellAt(nodes: readonly DrawingNode[], point: Point): Sh
   return null
 }
 
-/** The letters of a cell: its place, the pieces below it where there is room, and the mark of an empty one. */
-export function cellLetters(shelf: ShelfNode) {
+/** Font sizes in a cell: location, piece count (0 without room for it), and the plus sign of an empty cell. */
+export function cellFontSizes(shelf: ShelfNode) {
   const { width, height } = cellSize(shelf)
   const code = Math.max(8, Math.min(11, width / 8, height / 4))
   return {
@@ -66,39 +66,39 @@ export function cellLetters(shelf: ShelfNode) {
   }
 }
 
-/** Below this an element cannot be used any more. */
-function leastSize(node: DrawingNode): { width: number; height: number } {
+/** Smaller elements could not be used any more. */
+function minSizeOf(node: DrawingNode): { width: number; height: number } {
   if (isShelf(node)) return { width: node.cols * 40, height: HEADER_HEIGHT + node.rows * 20 }
   if (isBackground(node)) return { width: 50, height: 50 }
   return isLocation(node) ? { width: 50, height: 30 } : { width: 30, height: 20 }
 }
 
-/** A handle of the frame: -1 is left or top, 1 right or bottom, 0 between them. */
+/** A handle of the frame: -1 is left or top, 0 the middle, 1 right or bottom. */
 export interface Handle {
   x: -1 | 0 | 1
   y: -1 | 0 | 1
 }
 
-/** On the screen a frame is pulled to no more than this. */
-const MOST = { width: 800, height: 600 }
-const LEAST = { width: 10, height: 6 }
+/** Limits for resizing, in screen pixels. */
+const MAX_SIZE = { width: 800, height: 600 }
+const MIN_SIZE = { width: 10, height: 6 }
 
 /**
- * The frame of an element of which a handle was moved by `pulled`, on the plan; the side across stays where it is. A side
- * that is not pulled keeps its length, also where it is shorter than it could be made.
+ * The frame after a handle was dragged by `pulled`, in plan coordinates. The opposite side stays in place. A side that
+ * is not dragged keeps its length, even if it is below the minimum.
  */
-export function resized(node: DrawingNode, from: Frame, handle: Handle, pulled: Point, zoom: number): Frame {
-  const way = turned(pulled, -from.rotation)
-  const least = leastSize(node)
+export function resize(node: DrawingNode, from: Frame, handle: Handle, pulled: Point, zoom: number): Frame {
+  const way = rotatePoint(pulled, -from.rotation)
+  const least = minSizeOf(node)
   const side = (name: 'width' | 'height', direction: number, by: number) => {
     if (!direction) return from[name]
-    const lower = Math.min(from[name], Math.max(least[name], LEAST[name] / zoom))
-    const upper = Math.max(from[name], MOST[name] / zoom)
+    const lower = Math.min(from[name], Math.max(least[name], MIN_SIZE[name] / zoom))
+    const upper = Math.max(from[name], MAX_SIZE[name] / zoom)
     return Math.round(Math.min(upper, Math.max(lower, from[name] + direction * by)))
   }
   const width = side('width', handle.x, way.x)
   const height = side('height', handle.y, way.y)
-  const corner = onPlan(from, {
+  const corner = fromElement(from, {
     x: handle.x < 0 ? from.width - width : 0,
     y: handle.y < 0 ? from.height - height : 0,
   })
@@ -107,31 +107,31 @@ export function resized(node: DrawingNode, from: Frame, handle: Handle, pulled: 
 
 const SNAP_DEGREES = 5
 
-/** The frame turned about its middle, from where the hand took it to where it is; it stays at every eighth of a turn. */
-export function rotated(from: Frame, taken: Point, at: Point): Frame {
-  const middle = onPlan(from, { x: from.width / 2, y: from.height / 2 })
+/** Rotates a frame around its centre by the angle between two pointer positions. Snaps to multiples of 45 degrees. */
+export function rotate(from: Frame, taken: Point, at: Point): Frame {
+  const middle = fromElement(from, { x: from.width / 2, y: from.height / 2 })
   const angle = (point: Point) => (Math.atan2(point.y - middle.y, point.x - middle.x) * 180) / Math.PI
   const wanted = (((from.rotation + angle(at) - angle(taken)) % 360) + 360) % 360
   const eighth = Math.round(wanted / 45) * 45
   const rotation = (Math.abs(wanted - eighth) <= SNAP_DEGREES ? eighth : wanted) % 360
-  const toCorner = turned({ x: -from.width / 2, y: -from.height / 2 }, rotation)
+  const toCorner = rotatePoint({ x: -from.width / 2, y: -from.height / 2 }, rotation)
   return { ...from, x: middle.x + toCorner.x, y: middle.y + toCorner.y, rotation }
 }
 
-/** How much of the plan is seen: where its origin lies in the canvas, and the scale. */
+/** The visible part of the plan: the position of its origin in the canvas, and the scale. */
 export interface View {
   x: number
   y: number
   zoom: number
 }
 
-export const toCanvas = ({ x, y, zoom }: View, point: Point): Point => ({
+export const toPlan = ({ x, y, zoom }: View, point: Point): Point => ({
   x: (point.x - x) / zoom,
   y: (point.y - y) / zoom,
 })
 
-/** Another scale; the plan stays where it is at one point of the canvas, its origin when none is given. */
-export function zoomed(view: View, factor: number, at: Point = view): View {
+/** The point `at` of the canvas stays in place, by default the plan's origin. */
+export function zoomBy(view: View, factor: number, at: Point = view): View {
   const zoom = Math.min(3, Math.max(0.2, view.zoom * factor))
   const ratio = zoom / view.zoom
   return { zoom, x: at.x - (at.x - view.x) * ratio, y: at.y - (at.y - view.y) * ratio }

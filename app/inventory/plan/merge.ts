@@ -5,9 +5,9 @@ import { assignLocationToCell, placedLocations } from './elements'
 import { GENERIC_SHAPE_TYPES } from './shapes'
 
 export type Side = 'mine' | 'theirs'
-/** An element that two people have changed, or a place that both have put somewhere else. */
+/** An element that two users changed, or a location that both moved. */
 export interface PlanConflict {
-  /** Differs as soon as one of them changes it again. */
+  /** Depends on both versions, so that later changes are asked about again. */
   key: string
   name: string
   removedBy: Side | null
@@ -21,7 +21,7 @@ type Part = DrawingNode | Background | null
 
 const BACKGROUND = 'background'
 
-/** A plan by its elements; one that is missing here but not elsewhere was removed. */
+/** The elements by id. Null: not in this plan. */
 const partsOf = ({ nodes, backgroundUrl: url }: WarehouseDrawing, names: Iterable<string>) =>
   ({
     ...Object.fromEntries([...names].map((name) => [name, null])),
@@ -41,8 +41,8 @@ function nameOf(part: Part): string {
 const holderOf = (nodes: readonly DrawingNode[], place: string) =>
   nodes.find((node) => placedLocations([node]).has(place))?.id
 
-/** Takes a place away from every element but one. */
-function leaveOnly(nodes: DrawingNode[], place: string, holder: string | undefined): DrawingNode[] {
+/** Removes a location from all elements except its holder. */
+function removeFromOthers(nodes: DrawingNode[], place: string, holder: string | undefined): DrawingNode[] {
   const others = nodes.filter((node) => node.id !== holder)
   for (const shelf of others.filter(isShelf)) {
     const cell = Object.keys(shelf.cellMap).find((name) => shelf.cellMap[name] === place)
@@ -52,8 +52,8 @@ function leaveOnly(nodes: DrawingNode[], place: string, holder: string | undefin
 }
 
 /**
- * One plan out of two that were drawn at the same time from the same `base`: every element as the user who changed it left it.
- * `chosen` decides about conflicts by their key. The plan can only be used if no `conflicts` remain.
+ * Merges two plans that were edited from the same `base`. `chosen` resolves conflicts by their key. The result can only
+ * be used if no `conflicts` remain.
  */
 export function mergeDrawings(
   base: WarehouseDrawing,
@@ -64,7 +64,7 @@ export function mergeDrawings(
   const known = new Set(base.nodes.map(({ id }) => id))
   const taken = new Set(theirs.nodes.map(({ id }) => id))
   const [own, other] = [mine, theirs].map(writeDrawing)
-  // Both have counted on from the same number.
+  // New elements of both users can have the same id.
   for (const node of own.nodes) {
     if (known.has(node.id) || !taken.has(node.id)) continue
     const kind = isShelf(node) ? 'shelf' : isGeneric(node) ? 'generic' : null
@@ -93,7 +93,7 @@ export function mergeDrawings(
     if (nodes.filter((node) => placedLocations([node]).has(place)).length < 2) continue
     const [ours, others] = [own, other].map((drawing) => holderOf(drawing.nodes, place))
     const side = decide(`위치 ${place}`, ours, others)
-    nodes = leaveOnly(nodes, place, side === 'mine' ? ours : others)
+    nodes = removeFromOthers(nodes, place, side === 'mine' ? ours : others)
   }
   const background = merged[BACKGROUND] as Background | null
   if (background?.node) nodes.unshift(background.node)

@@ -18,7 +18,7 @@ const { page, server, open, button, dialog, notice, signIn } = await startPage({
 })
 
 const stored = (): DrawingNode[] => server.as().records.first('floor_plans', {})!.nodes
-/** As a colleague would meanwhile. */
+/** Saves a plan as a colleague. */
 const saveElsewhere = (nodes: object[]) =>
   server.ask('POST /saveDrawing', { name: '기본 도면', canvasWidth: 1200, canvasHeight: 800, nodes }, 'staff')
 
@@ -45,7 +45,7 @@ async function save() {
   await dialog('저장 완료').waitFor({ state: 'hidden' })
 }
 
-test('a plan is drawn by hand and saved', async () => {
+test('a plan is drawn with the mouse and saved', async () => {
   await openPlan()
   const header = page.locator('.ShelfElement header')
   await page.getByText('하-1').dragTo(page.locator('[data-cell="0_1"]'))
@@ -55,7 +55,7 @@ test('a plan is drawn by hand and saved', async () => {
   await press('문 (단문)')
   await drag(page.locator('.SelectionFrame'), 0, 150)
 
-  // The key belongs to the field in which it is pressed.
+  // Delete in a text field does not delete the selected element.
   await page.getByPlaceholder('위치 검색...').press('Delete')
   expect(await page.locator('.ShapeElement').count()).toBe(1)
   await save()
@@ -66,7 +66,7 @@ test('a plan is drawn by hand and saved', async () => {
 
   await page.locator('.ShapeElement .grip').click()
   await page.keyboard.press('Delete')
-  // A picture goes by its own button alone: the plan would go on naming it.
+  // The background is only removed with its button. Otherwise the plan would still refer to the image.
   const picture = { name: 'plan.png', mimeType: 'image/png', buffer: await page.screenshot() }
   await page.locator('input[type=file]').setInputFiles(picture)
   await dialog('업로드 완료').waitFor({ state: 'hidden' })
@@ -83,7 +83,7 @@ test('a plan is drawn by hand and saved', async () => {
   expect(stored()).toHaveLength(1)
 })
 
-test('what a colleague has saved meanwhile stays; on the same shelf the user decides', async () => {
+test('changes of a colleague are kept; for the same shelf, the user decides', async () => {
   const [mine] = stored() as ShelfNode[]
   const theirs = {
     id: 'generic_9',
@@ -107,7 +107,7 @@ test('what a colleague has saved meanwhile stays; on the same shelf the user dec
   await press('저장')
   await question.getByRole('button', { name: '취소' }).click()
   expect(stored()).toMatchObject([{ shelfName: 'B', x: mine.x }])
-  // The colleague's shelf stays, and so does the wall that he removed.
+  // Keeps the colleague's shelf and the wall that the colleague removed.
   await page.locator('.ShapeElement .grip').click()
   await drag(page.locator('.SelectionFrame'), 0, 50)
   await press('저장')
@@ -121,24 +121,24 @@ test('what a colleague has saved meanwhile stays; on the same shelf the user dec
     { shelfName: 'B', x: mine.x },
     { id: 'generic_9', y: 110, width: 150, height: 10 },
   ])
-  // Nothing is unsaved any more.
+  // No unsaved changes are left.
   await closePlan()
 })
 
-test('a plan that could not be read cannot be saved over', async () => {
+test('a plan that could not be read cannot be overwritten', async () => {
   server.next('GET /getDrawing', { refused: 500 })
   await openPlan()
   await page.getByText('도면을 불러오지 못했습니다.').waitFor()
   expect(await button('저장').last().isDisabled()).toBe(true)
   await press('다시 시도')
   await page.locator('.ShelfElement').waitFor()
-  // An answer that is lost is no failure.
+  // A lost response is not a failure.
   await drag(page.locator('.ShelfElement header'), 20, 0)
   server.next('POST /saveDrawing', { lost: true })
   await save()
 })
 
-test('small and thin elements are moved by their middle', async () => {
+test('small and thin elements can be dragged', async () => {
   const wall = { isGeneric: true, genericType: 'wall', x: 500, y: 60, width: 150, height: 10, rotation: 0 }
   await closePlan()
   await saveElsewhere([...first, { ...wall, id: 'generic_1' }])
@@ -155,7 +155,7 @@ test('small and thin elements are moved by their middle', async () => {
   expect(Math.min(shelf.y - 100, moved.y - 60)).toBeGreaterThan(100)
 })
 
-test('an unsaved plan outlives an expired session, and its picture a colleague without one', async () => {
+test('an unsaved plan survives an expired session, and its image a save by a colleague', async () => {
   await closePlan()
   await saveElsewhere(first)
   await openPlan()

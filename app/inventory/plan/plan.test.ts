@@ -7,10 +7,10 @@ import {
   addLocationNode,
   addShelf,
   assignLocationToCell,
+  bringToFront,
   placedLocations,
-  raise,
 } from './elements'
-import { cellLetters, findShelfCellAt, onPlan, resized, rotated, toCanvas, zoomed } from './geometry'
+import { cellFontSizes, findCellAt, fromElement, resize, rotate, toPlan, zoomBy } from './geometry'
 import { mergeDrawings } from './merge'
 import { buildGenericShape, GENERIC_SHAPE_TYPES } from './shapes'
 import { stockTip } from './stock-tip'
@@ -19,12 +19,12 @@ const plan = (nodes: unknown[] = [], more: object = {}) => readDrawing({ nodes, 
 const saved = (drawing: WarehouseDrawing) => writeDrawing(drawing).nodes
 const middle = { x: 400, y: 300 }
 
-test('places are listed by row and number', () => {
+test('locations are sorted by row and number', () => {
   const codes = ['나-1', '가-10', 'B동', '가9', '가-2', '창고']
   expect(codes.sort(compareStockLocations)).toEqual(['가-2', '가9', '가-10', '나-1', '창고', 'B동'])
 })
 
-test('what is saved has one form, whichever was stored', () => {
+test('plans of all versions are saved in the current format', () => {
   const frame = { x: 10, y: 20, width: 100, height: 45, rotation: 0 }
   const shelf = {
     id: 'shelf_3',
@@ -58,7 +58,7 @@ test('what is saved has one form, whichever was stored', () => {
   }
   expect(writeDrawing(plan(stored, data))).toEqual(whole)
   expect(writeDrawing(readDrawing({ ...data, nodes: JSON.stringify(stored) }, []))).toEqual(whole)
-  // What is missing, and fractions.
+  // Missing fields and fractions.
   expect(
     saved(
       plan([
@@ -95,7 +95,7 @@ test('what is saved has one form, whichever was stored', () => {
     expect(writeDrawing(readDrawing(none as object, []))).toEqual(nothing)
 })
 
-test('a shelf of the first version gets the places of its zone', () => {
+test('a shelf of the first version gets the locations of its zone', () => {
   const old = { id: 'shelf_2', isShelf: true, shelfZone: '가', x: 5, y: 6, height: 999 }
   const read = (locations: string[]) => saved(readDrawing({ nodes: [old] }, locations))[0]
   const shelf = {
@@ -113,12 +113,12 @@ test('a shelf of the first version gets the places of its zone', () => {
   expect(read([])).toEqual({ ...shelf, rows: 1, cellMap: {}, height: 70 })
 })
 
-test('what is no list of elements is no empty plan', () => {
+test('an unreadable plan is not treated as empty', () => {
   for (const nodes of [{ a: 1 }, '{"a":1}', '[{', 7])
     expect(() => readDrawing({ nodes }, [])).toThrow(UnreadablePlan)
 })
 
-test('new elements are numbered on, and every place stands once', () => {
+test('new elements get the next number, and a cell has one location', () => {
   const { nodes } = plan([
     { id: 'shelf_3', isShelf: true, shelfName: 'A' },
     { id: 'generic_7', isGeneric: true },
@@ -140,7 +140,7 @@ test('new elements are numbered on, and every place stands once', () => {
   expect([...placedLocations(nodes)]).toEqual(['나-2', '나-3', '가-1'])
   assignLocationToCell(shelf, '0_0', '')
   expect(shelf.cellMap).toEqual({ '1_2': '나-2' })
-  raise(nodes, shelf)
+  bringToFront(nodes, shelf)
   expect(nodes.map(({ id }) => id)).toEqual(['shelf_3', 'generic_7', 'generic_8', 'node_가-1', 'shelf_4'])
 })
 
@@ -148,62 +148,68 @@ const shelfAt = (fields: object) =>
   plan([{ id: 'shelf_1', isShelf: true, shelfName: 'A', rows: 2, cols: 3, x: 100, y: 100, ...fields }])
     .nodes[0] as ShelfNode
 
-test('a cell is found under the pointer, on a turned shelf too', () => {
+test('the cell under the pointer is found, also on a rotated shelf', () => {
   const [below, above] = [shelfAt({}), shelfAt({ x: 180, id: 'shelf_2' })]
   const at = (x: number, y: number, nodes: DrawingNode[] = [below, above]) => {
-    const cell = findShelfCellAt(nodes, { x, y })
+    const cell = findCellAt(nodes, { x, y })
     return cell && [cell.shelf.id, cell.row, cell.col]
   }
   expect(at(170, 175)).toEqual(['shelf_1', 1, 0])
   expect(at(185, 135)).toEqual(['shelf_2', 0, 0])
   expect([at(110, 110), at(99, 150), at(110, 211)]).toEqual([null, null, null])
   const turned = shelfAt({ rotation: 90 })
-  const { x, y } = onPlan(turned, { x: 170, y: 75 })
+  const { x, y } = fromElement(turned, { x: 170, y: 75 })
   expect([Math.round(x), Math.round(y)]).toEqual([25, 270])
   expect(at(x, y, [turned])).toEqual(['shelf_1', 1, 2])
 })
 
-test('the letters of a cell follow its size', () => {
-  expect(cellLetters(shelfAt({}))).toEqual({ code: 10, count: 9, plus: 16 })
-  expect(cellLetters(shelfAt({ width: 120, height: 70 }))).toEqual({ code: 8, count: 0, plus: 10 })
+test('font sizes follow the size of a cell', () => {
+  expect(cellFontSizes(shelfAt({}))).toEqual({ code: 10, count: 9, plus: 16 })
+  expect(cellFontSizes(shelfAt({ width: 120, height: 70 }))).toEqual({ code: 8, count: 0, plus: 10 })
 })
 
 const shape = (fields: object) => plan([{ isGeneric: true, genericType: 'wall', ...fields }]).nodes[0]
 test.each<[string, DrawingNode, [number, number], [number, number], object]>([
-  ['a place', plan([{ location: '가' }]).nodes[0], [1, 1], [-80, -35], { x: 0, y: 0, width: 50, height: 30 }],
-  ['a shape from its left side', shape({ x: 50 }), [-1, 0], [500, 99], { x: 100, width: 30, height: 60 }],
-  ['a shelf', shelfAt({ rows: 3, cols: 4 }), [1, 1], [-220, -100], { width: 160, height: 90 }],
-  ['a thin wall stays thin', shape({ width: 150, height: 10 }), [1, 0], [50, 0], { width: 200, height: 10 }],
-  ['no wider than 800 on the screen', shape({}), [1, 0], [5000, 0], { width: 400 }],
-  ['what is wider already', shape({ width: 900 }), [1, 0], [5000, 0], { width: 900 }],
-  ['turned, the other side stays', shape({ rotation: 90 }), [0, -1], [10, 0], { x: 10, y: 0, height: 70 }],
-])('%s keeps a size that can be used', (_, node, [x, y], [dx, dy], expected) => {
+  [
+    'location',
+    plan([{ location: '가' }]).nodes[0],
+    [1, 1],
+    [-80, -35],
+    { x: 0, y: 0, width: 50, height: 30 },
+  ],
+  ['shape, from its left side', shape({ x: 50 }), [-1, 0], [500, 99], { x: 100, width: 30, height: 60 }],
+  ['shelf', shelfAt({ rows: 3, cols: 4 }), [1, 1], [-220, -100], { width: 160, height: 90 }],
+  ['thin wall stays thin', shape({ width: 150, height: 10 }), [1, 0], [50, 0], { width: 200, height: 10 }],
+  ['at most 800 pixels on the screen', shape({}), [1, 0], [5000, 0], { width: 400 }],
+  ['wider than that before', shape({ width: 900 }), [1, 0], [5000, 0], { width: 900 }],
+  ['rotated, other side stays', shape({ rotation: 90 }), [0, -1], [10, 0], { x: 10, y: 0, height: 70 }],
+])('elements are resized within limits: %s', (_, node, [x, y], [dx, dy], expected) => {
   const handle = { x, y } as never
-  const frame = resized(node, { ...node }, handle, { x: dx, y: dy }, 2)
+  const frame = resize(node, { ...node }, handle, { x: dx, y: dy }, 2)
   const rounded = Object.fromEntries(
     Object.entries(frame).map(([name, value]) => [name, Math.round(value) + 0]),
   )
   expect(rounded).toMatchObject(expected)
 })
 
-test('an element turns about its middle and stays at every eighth of a turn', () => {
+test('an element rotates around its centre and snaps to multiples of 45 degrees', () => {
   const frame = { x: 0, y: 0, width: 100, height: 100, rotation: 0 }
-  const turn = (x: number, y: number) => rotated(frame, { x: 50, y: -30 }, { x, y })
+  const turn = (x: number, y: number) => rotate(frame, { x: 50, y: -30 }, { x, y })
   expect(turn(130, 53)).toMatchObject({ rotation: 90, x: expect.closeTo(100), y: expect.closeTo(0) })
   expect(turn(48, -30).rotation).toBe(0)
   expect(turn(90, -30).rotation).toBeCloseTo(26.57, 1)
 })
 
-test('the wheel leaves the plan where it is under the pointer, the buttons at its origin', () => {
+test('the wheel zooms around the pointer, the buttons around the origin', () => {
   const view = { x: 30, y: -20, zoom: 1 }
   const pointer = { x: 400, y: 300 }
-  const closer = zoomed(view, 1.08, pointer)
-  expect(toCanvas(closer, pointer)).toEqual({ x: expect.closeTo(370), y: expect.closeTo(320) })
-  expect(zoomed(view, 1.2)).toEqual({ x: 30, y: -20, zoom: 1.2 })
-  expect([zoomed(view, 100).zoom, zoomed(view, 0.001).zoom]).toEqual([3, 0.2])
+  const closer = zoomBy(view, 1.08, pointer)
+  expect(toPlan(closer, pointer)).toEqual({ x: expect.closeTo(370), y: expect.closeTo(320) })
+  expect(zoomBy(view, 1.2)).toEqual({ x: 30, y: -20, zoom: 1.2 })
+  expect([zoomBy(view, 100).zoom, zoomBy(view, 0.001).zoom]).toEqual([3, 0.2])
 })
 
-test('every shape is drawn, in any box', () => {
+test('every shape can be drawn in any size', () => {
   expect(GENERIC_SHAPE_TYPES).toHaveLength(30)
   for (const { key, width, height } of GENERIC_SHAPE_TYPES.filter(({ key }) => key !== 'text')) {
     for (const size of [1, 0.3]) {
@@ -214,17 +220,17 @@ test('every shape is drawn, in any box', () => {
   }
   const paths = (type: string, w: number, h: number) => buildGenericShape(type, w, h).pieces.map(({ d }) => d)
   expect(paths('later', 20, 10)).toEqual(['M0 0L20 0L20 10L0 10Z'])
-  // In a box that is not square a hexagon stays even; a door swings as far as it is high.
+  // In a wide box, a hexagon stays regular. The arc of a door follows its height.
   expect(paths('hexagon', 200, 100)[0]).toMatch(/^M100 0L143.3 25L/)
   expect(paths('door', 40, 60)[0]).toBe('M0 60L0 0A60 60 0 0 1 60 60')
-  // Its hatching ends at the pillar's edges.
+  // The hatching ends at the pillar's edges.
   const across = paths('pillar', 30, 30)[1]
     .match(/[\d.-]+/g)!
     .map(Number)
   expect([Math.min(...across), Math.max(...across)]).toEqual([0, 30])
 })
 
-test('two people who drew at the same time keep what both did', () => {
+test('a merge keeps the changes of both users', () => {
   const base = plan([
     { id: 'shelf_1', isShelf: true, shelfName: 'A' },
     { id: 'shelf_2', isShelf: true, shelfName: 'B' },
@@ -253,7 +259,7 @@ test('two people who drew at the same time keep what both did', () => {
   ])
   expect(isSameDrawing(mergeDrawings(base, base, theirs).drawing, theirs)).toBe(true)
 
-  // Where both changed the same, one decision for each element; the rest of both stays.
+  // Each element that both changed needs one decision. All other changes are kept.
   const both = after((nodes) => {
     nodes[0].x = 9
     addShelf(nodes, { name: '새 선반', rows: 1, cols: 1 }, middle)
@@ -283,7 +289,7 @@ test('two people who drew at the same time keep what both did', () => {
   ])
 })
 
-test('a place that two people moved is a conflict, and stays only where the chosen one put it', () => {
+test('a location moved by two users is a conflict and stays only where the chosen user put it', () => {
   const base = plan([{ id: 'shelf_1', isShelf: true, shelfName: 'A' }])
   const [dropped, filled] = [structuredClone(base), structuredClone(base)]
   addLocationNode(dropped.nodes, '나-1', { x: 1, y: 0 }, false)
@@ -305,7 +311,7 @@ test('a place that two people moved is a conflict, and stays only where the chos
   ])
 })
 
-test('what lies on a shelf is told with its places', () => {
+test('the stock of a shelf is shown with its locations', () => {
   const items = [{ name: '거즈', quantity: 3 }]
   const stock = {
     '가-1': { stockCount: 3, itemCount: 1, items },

@@ -5,7 +5,7 @@ import { isLocation, isShelf } from './drawing'
 import type { PlanConflict, Side } from './merge'
 import PlanConflicts from './PlanConflicts.vue'
 
-/** What the plan asks its user. Null and false: everything stays as it is. */
+/** Dialogs of the plan. Null or false: cancelled. */
 
 export const askShelf = () =>
   $dialog.form<{ name: string; rows: number; cols: number }>(
@@ -14,7 +14,7 @@ export const askShelf = () =>
     { title: '선반 추가', ok: '추가', focus: 'first' },
   )
 
-/** Whose change stays, by the keys of the conflicts. */
+/** The version to keep for each conflict key. */
 export const askSides = (conflicts: readonly PlanConflict[]) =>
   $dialog.form<ReadonlyMap<string, Side>>(
     PlanConflicts,
@@ -22,7 +22,7 @@ export const askSides = (conflicts: readonly PlanConflict[]) =>
     { title: '다른 사용자이 먼저 저장했습니다', ok: '저장', cancel: '취소', width: '560px' },
   )
 
-export async function mayRemove(node: DrawingNode): Promise<boolean> {
+export async function confirmRemoval(node: DrawingNode): Promise<boolean> {
   const question = isShelf(node)
     ? { title: '선반 삭제', text: `'${node.shelfName}' 선반을 도면에서 제거하시겠습니까?`, ok: '삭제' }
     : isLocation(node)
@@ -31,12 +31,12 @@ export async function mayRemove(node: DrawingNode): Promise<boolean> {
   return (await $dialog.confirm({ kind: 'question', danger: true, ...question })) === 'ok'
 }
 
-export async function mayRemoveBackground(): Promise<boolean> {
+export async function confirmBackgroundRemoval(): Promise<boolean> {
   const question = { title: '배경 제거', text: '배경 이미지를 제거하시겠습니까?', ok: '제거' }
   return (await $dialog.confirm({ kind: 'question', danger: true, ...question })) === 'ok'
 }
 
-const refused = (message: string) => (typed: string) => (typed.trim() ? null : message)
+const requireText = (message: string) => (typed: string) => (typed.trim() ? null : message)
 
 export const askNewText = () => $dialog.prompt({ title: '텍스트 입력', value: '텍스트', ok: '추가' })
 
@@ -44,19 +44,19 @@ export const askText = ({ textContent }: GenericNode) =>
   $dialog.prompt({
     title: '텍스트 편집',
     value: textContent || '텍스트',
-    check: refused('텍스트를 입력하세요.'),
+    check: requireText('텍스트를 입력하세요.'),
     ok: '확인',
   })
 
 export async function askShelfName({ shelfName }: ShelfNode): Promise<string | null> {
-  const check = refused('이름을 입력하세요.')
+  const check = requireText('이름을 입력하세요.')
   const name = await $dialog.prompt({ title: '선반 이름 변경', value: shelfName, check, ok: '변경' })
   return name?.trim() ?? null
 }
 
 const RELEASE = '── 할당 해제 ──'
 
-/** The place for a cell, out of those that are `free`; an empty text empties it. */
+/** Asks for the location of a cell; "" empties it. `free`: the locations to choose from. */
 export async function askLocation(
   shelf: ShelfNode,
   cell: string,

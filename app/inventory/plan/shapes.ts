@@ -1,6 +1,6 @@
-/** What a floor plan shows around the stock: figures, lines, parts of the building, furniture. */
+/** A shape besides locations and shelves: figure, line, building part or furniture. */
 export interface ShapeType {
-  /** As saved plans name it. */
+  /** Stored in saved plans. */
   key: string
   group: string
   label: string
@@ -54,13 +54,13 @@ export const GENERIC_SHAPE_TYPES = [
   ]),
 ]
 
-/** A piece of a drawing, in the shape's own colour. */
+/** A path of a drawing, in the colour of the shape. */
 interface Piece {
   /** Path data. */
   d: string
-  /** How much of the colour fills it, up to 1. */
+  /** Opacity of the filling, from 0 to 1. */
   fill?: number
-  /** How wide its outline is. */
+  /** Width of the outline. */
   line?: number
   dash?: string
   isWhite?: boolean
@@ -68,7 +68,7 @@ interface Piece {
 interface ShapeDrawing {
   pieces: Piece[]
   letters?: { text: string; x: number; y: number; size: number }
-  /** Where a press takes the shape, and how far beside the path it still does. */
+  /** The clickable path, and how far beside it a click still counts. */
   grip: { d: string; reach?: number }
 }
 
@@ -86,12 +86,12 @@ const around = (x: number, y: number, radius: number, degrees: number) => {
   const angle = (degrees * Math.PI) / 180
   return [x + radius * Math.cos(angle), y + radius * Math.sin(angle)]
 }
-/** A part of a circle, clockwise; 0 degrees lie on the right. */
+/** An arc, clockwise; 0 degrees is on the right. */
 function arc(x: number, y: number, radius: number, from: number, to: number): string {
   const r = n(radius)
   return `${path(around(x, y, radius, from))}A${r} ${r} 0 0 1 ${joined([around(x, y, radius, to)])}`
 }
-/** Corners on circles around the middle of the box, the first straight up. */
+/** A polygon around the centre of the box. Its corners take turns with the `radii`; the first is at the top. */
 const corners =
   (count: number, ...radii: number[]) =>
   (w: number, h: number) => {
@@ -146,7 +146,7 @@ const symbols: Record<string, Symbol> = {
     ),
   ],
   pillar: (w, h) => {
-    // The hatching ends at the edge: it would run across whatever stands beside the pillar.
+    // The hatching must end at the edge, or it would cover neighbouring shapes.
     const starts = Array.from({ length: Math.ceil((w + h) / 6) }, (_, at) => at * 6 - h)
     const hatching = starts.map((x) => {
       const [from, to] = [Math.max(0, x), Math.min(w, x + h)]
@@ -235,7 +235,7 @@ const symbols: Record<string, Symbol> = {
   ],
 }
 
-/** How a shape is drawn in a box of this size. A text is no drawing, and a type that nobody knows is a plain box. */
+/** The drawing of a shape in a box of this size. Unknown types become a plain box. */
 export function buildGenericShape(type: string, w: number, h: number): ShapeDrawing {
   if (Object.hasOwn(symbols, type)) {
     const letters = {

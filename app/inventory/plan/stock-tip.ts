@@ -7,7 +7,7 @@ export interface StockTipContent {
   items: { name: string; quantity: number }[]
 }
 
-/** What lies at a place, in a cell or on a whole shelf; null where nothing does. */
+/** The stock of a location, a cell or a whole shelf; null if there is none. */
 export function stockTip(
   node: DrawingNode,
   cell: string | undefined,

@@ -14,7 +14,7 @@ import {
   withBusyDialog,
 } from '@/core'
 import { useQuery } from '@/shell/ui'
-import { freshPicture } from '../catalogue/stock-item'
+import { bypassCache } from '../catalogue/stock-item'
 import { compareStockLocations } from '../stock-location'
 import { EMPTY_DRAWING, isBackground, isSameDrawing, readDrawing, writeDrawing } from './drawing'
 import { placedLocations } from './elements'
@@ -22,10 +22,9 @@ import { mergeDrawings, type Side } from './merge'
 import { askSides } from './questions'
 
 const silent = { silent: true }
-const KEEP_AFTER_MS = 500
-type Which = 'stored' | 'drawing'
+const DRAFT_DELAY_MS = 500
 
-/** The size that a picture has by itself; it is drawn by the page, without the user's credentials. */
+/** Loads the image without the user's credentials and returns its size. */
 async function naturalSize(url: string) {
   const image = new Image()
   image.crossOrigin = 'anonymous'
@@ -34,8 +33,8 @@ async function naturalSize(url: string) {
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
-/** Puts the picture behind everything, in its own size; one that does not arrive leaves the plan as it is. */
-async function layBackground(drawing: WarehouseDrawing, url: string): Promise<void> {
+/** Sets the background image in its original size. If it can't be loaded, the plan has no background element. */
+async function setBackground(drawing: WarehouseDrawing, url: string): Promise<void> {
   drawing.backgroundUrl = url
   drawing.nodes = drawing.nodes.filter((node) => !isBackground(node))
   try {
@@ -47,23 +46,23 @@ async function layBackground(drawing: WarehouseDrawing, url: string): Promise<vo
   }
 }
 
-/** The plan of the store as it is being drawn, with what the server knows of its places. */
+/** The plan being edited, and the stock of its locations. */
 export function usePlan() {
   const drawing = reactive<WarehouseDrawing>(structuredClone(EMPTY_DRAWING))
   const locations = shallowRef<string[]>([])
   const isSaving = ref(false)
-  /** As the server has it, as far as that is known here. */
+  /** The stored plan, as last read or saved here. */
   let stored: WarehouseDrawing = EMPTY_DRAWING
-  /** A picture lies on the server, whether or not the plan still names it. */
+  /** The server has an image, even if the plan no longer uses it. */
   let hasPicture = false
-  /** The picture that was uploaded here; the plan may not be stored yet. */
+  /** The image uploaded here. The plan may not be saved yet. */
   let uploaded: { image: File; url: string } | undefined
 
   async function readStored(): Promise<WarehouseDrawing> {
     const { data } = await ask('GET /getDrawing', {}, silent)
     const read = readDrawing(data, locations.value)
     if (read.backgroundUrl && !read.nodes.some((node) => isBackground(node) && node.width && node.height)) {
-      await layBackground(read, read.backgroundUrl)
+      await setBackground(read, read.backgroundUrl)
     }
     return read
   }
@@ -78,45 +77,45 @@ export function usePlan() {
     async (request) => (await ask('GET /getLocationStockCounts', {}, request)).data,
     '위치별 재고 수량을 불러오지 못했습니다.',
   )
-  /** Nothing can be drawn or saved before the plan was read: an empty one would replace it. */
+  /** The plan must be read before editing, or an empty one would overwrite it. */
   const plan = useQuery(async (request) => {
-    // First: shelves of the first version are filled with the places of their zone.
+    // Needed first: shelves of the first version are filled with the locations of their zone.
     const { data } = await ask('GET /getAllLocations', {}, request)
     locations.value = data.sort(compareStockLocations)
     const read = await readStored()
     const codes = new Set([...data, ...placedLocations(read.nodes)])
     locations.value = [...codes].filter(Boolean).sort(compareStockLocations)
     show(read)
-    await restoreUnsaved()
+    await restoreDraft()
     return read
   }, '도면을 불러오지 못했습니다.')
 
   const isChanged = () => !plan.state && !isSameDrawing(drawing, stored)
 
-  // An unsaved plan outlives an expired session.
-  const keptKey = `floorPlan_${$globalState.id}@${companyKey()}`
-  const kept = useKeptText(keptKey, '도면', () => JSON.stringify({ stored, drawing }))
-  let keeping: ReturnType<typeof setTimeout> | undefined
-  async function keepUnsaved() {
-    clearTimeout(keeping)
-    keeping = undefined
-    if (isChanged()) await kept.save()
-    else kept.clear()
+  // An unsaved plan survives an expired session.
+  const draftKey = `floorPlan_${$globalState.id}@${companyKey()}`
+  const draft = useKeptText(draftKey, '도면', () => JSON.stringify({ stored, drawing }))
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
+  async function saveDraft() {
+    clearTimeout(saveTimer)
+    saveTimer = undefined
+    if (isChanged()) await draft.save()
+    else draft.clear()
   }
-  watch(drawing, () => (keeping ??= setTimeout(keepUnsaved, KEEP_AFTER_MS)))
+  watch(drawing, () => (saveTimer ??= setTimeout(saveDraft, DRAFT_DELAY_MS)))
   function discard() {
-    clearTimeout(keeping)
-    kept.clear()
+    clearTimeout(saveTimer)
+    draft.clear()
   }
-  onScopeDispose(() => clearTimeout(keeping))
+  onScopeDispose(() => clearTimeout(saveTimer))
   const unsaved = useUnsaved({ isChanged, isSaving: () => isSaving.value, discard })
 
-  /** The next save merges it with what colleagues have saved since. */
-  async function restoreUnsaved() {
+  /** The next save merges it with what colleagues have saved meanwhile. */
+  async function restoreDraft() {
     const left = await readKept(
-      keptKey,
+      draftKey,
       '도면',
-      (text) => JSON.parse(text) as Record<Which, WarehouseDrawing>,
+      (text) => JSON.parse(text) as Record<'stored' | 'drawing', WarehouseDrawing>,
     )
     if (!left) return
     stored = left.stored
@@ -124,36 +123,36 @@ export function usePlan() {
     $toast.info('저장하지 않은 도면을 불러왔습니다')
   }
 
-  /** Takes along what colleagues have saved since; where both changed the same, the user decides. */
-  async function joinOthers(): Promise<'alone' | 'joined' | 'stop'> {
+  /** Merges what colleagues have saved meanwhile. The user resolves conflicts. */
+  async function mergeOthers(): Promise<'unchanged' | 'merged' | 'canceled'> {
     const chosen = new Map<string, Side>()
     for (;;) {
       const theirs = await readStored()
-      if (isSameDrawing(theirs, stored) || isSameDrawing(theirs, drawing)) return 'alone'
+      if (isSameDrawing(theirs, stored) || isSameDrawing(theirs, drawing)) return 'unchanged'
       const { drawing: joined, conflicts } = mergeDrawings(stored, drawing, theirs, chosen)
       if (!conflicts.length) {
         show(theirs)
         Object.assign(drawing, joined)
-        return 'joined'
+        return 'merged'
       }
       const sides = await askSides(conflicts)
-      if (!sides) return 'stop'
+      if (!sides) return 'canceled'
       for (const [key, side] of sides) chosen.set(key, side)
     }
   }
 
-  /** A colleague who saves a plan without a picture removes every picture from the server. */
+  /** When a colleague saves a plan without an image, all images are deleted from the server. */
   async function restorePicture() {
     if (!uploaded || drawing.backgroundUrl !== uploaded.url) return
-    const address = freshPicture(uploaded.url, Date.now())
+    const address = bypassCache(uploaded.url, Date.now())
     const isStored = await naturalSize(address).then(Boolean, () => false)
     if (isStored) return
     const { data } = await ask('POST /uploadDrawingBackground', { image: uploaded.image }, silent)
     uploaded.url = drawing.backgroundUrl = data.url
   }
 
-  /** Once no plan names it any more, that of a colleague neither. */
-  async function removeLeftPicture() {
+  /** Deletes the image from the server if neither this plan nor a colleague's uses it. */
+  async function deleteUnusedPicture() {
     if (stored.backgroundUrl || !hasPicture) return
     hasPicture = false
     const { data } = await ask('GET /getDrawing', {}, silent)
@@ -163,14 +162,14 @@ export function usePlan() {
   async function save() {
     if (plan.state || isSaving.value) return
     isSaving.value = true
-    let hasJoined = false
-    await keepUnsaved()
+    let hasMerged = false
+    await saveDraft()
     try {
       const isSaved = await saveCompared(
-        async () => ({ others: await joinOthers(), conflicts: [] }),
+        async () => ({ others: await mergeOthers(), conflicts: [] }),
         async ({ others }, request) => {
-          if (others === 'stop') return false
-          hasJoined ||= others === 'joined'
+          if (others === 'canceled') return false
+          hasMerged ||= others === 'merged'
           await restorePicture()
           const mine = writeDrawing(drawing)
           await ask('POST /saveDrawing', mine, request)
@@ -179,9 +178,9 @@ export function usePlan() {
         },
       )
       if (!isSaved) return
-      void keepUnsaved()
-      await removeLeftPicture().catch((error) => console.error('배경 이미지 삭제 실패:', error.message))
-      const more = hasJoined ? '\n그 사이 다른 사용자이 바꾼 내용도 함께 담았습니다.' : ''
+      void saveDraft()
+      await deleteUnusedPicture().catch((error) => console.error('배경 이미지 삭제 실패:', error.message))
+      const more = hasMerged ? '\n그 사이 다른 사용자이 바꾼 내용도 함께 담았습니다.' : ''
       const text = `도면이 성공적으로 저장되었습니다.${more}`
       void $dialog.alert('success', '저장 완료', text, { brief: !more })
     } catch (error) {
@@ -198,7 +197,7 @@ export function usePlan() {
       )
       hasPicture = true
       uploaded = { image, url: data.url }
-      await layBackground(drawing, data.url)
+      await setBackground(drawing, data.url)
       void $dialog.alert('success', '업로드 완료', '배경 이미지가 적용되었습니다.', { brief: true })
     } catch (error) {
       void showFailure(error, '업로드 실패', '배경 이미지 업로드 중 오류가 발생했습니다.')
@@ -215,7 +214,7 @@ export function usePlan() {
     locations,
     counts,
     stock: computed(() => counts.data ?? {}),
-    /** The places that stand on the plan. */
+    /** The locations on the plan. */
     placed: computed(() => placedLocations(drawing.nodes)),
     state: computed(() => plan.state),
     isSaving,

@@ -1,4 +1,4 @@
-/** The picture of a code that a phone reads, as a data address. */
+/** A QR code as a data URL. */
 export async function qrCodeOf(
   text: string,
   { level = 'M', width }: { level?: 'L' | 'M'; width?: number } = {},

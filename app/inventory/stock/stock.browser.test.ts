@@ -5,7 +5,6 @@ import { startPage } from '@/testing/start-page'
 
 const shared = { name0: '위생용품', type: '낱개', safety: 5, price: 1500, price2: 0, price3: 900 }
 
-/** The storekeeper's day: counting, correcting, scanning and finding, while others work on the same stock. */
 const { page, server, origin, button, field, dialog, row, scan } = await startPage({
   records: (server) => {
     const { records } = server.as()
@@ -23,7 +22,7 @@ beforeEach(async () => {
   await row('거즈').waitFor()
 })
 
-/** How many there are, once the server has said so. */
+/** The count after the server has confirmed it. */
 const count = () =>
   detail.getByRole('group', { name: '품목수량' }).locator('output[aria-busy=false]').innerText()
 
@@ -33,7 +32,7 @@ test('a tablet shows the whole stock list without sideways scrolling', async () 
   await page.setViewportSize({ width: 1920, height: 1080 })
 })
 
-test('ten quick presses are ten, what an order takes meanwhile stays taken, and a scan presses nothing', async () => {
+test('ten quick clicks add ten, an order in between is kept, and a scan clicks nothing', async () => {
   await row('거즈').click()
   const more = button('품목수량 하나 더하기')
   await expect.poll(() => count()).toBe('20')
@@ -59,7 +58,7 @@ test('ten quick presses are ten, what an order takes meanwhile stays taken, and 
   await page.keyboard.press('Enter')
   await more.focus()
   await scan('8800000000003')
-  // Neither does it become a price or a count in a field that saves by Enter.
+  // A scan does not change a price or count either, although these fields save on Enter.
   await button('일괄추가').first().click()
   await dialog('일괄추가 수량 입력').getByRole('textbox').focus()
   await scan('8800000000003')
@@ -71,7 +70,7 @@ test('ten quick presses are ten, what an order takes meanwhile stays taken, and 
   expect(stored('거즈')).toMatchObject({ quantity: 28, price: 1500, bcode: '8800000000001' })
 })
 
-test('a save alters what was changed and nothing else', async () => {
+test('a save changes only the edited fields', async () => {
   await row('붕대').click()
   await button('정보 수정').click()
   await field('모델명').fill('B-5 ')
@@ -83,11 +82,11 @@ test('a save alters what was changed and nothing else', async () => {
   await page.keyboard.press('Enter')
   const { num } = stored('붕대')
   await field('비고').fill('내 메모')
-  // A scan is typed into no field, the barcode's neither.
+  // A scan reaches no field, not even the one for the barcode.
   await field('바코드').focus()
   await scan('8800000000003')
   expect(await field('바코드').inputValue()).toBe('8800000000002')
-  // With another name and barcode it is still the same item.
+  // The item is found again after its name and barcode have changed.
   const theirs = { name3: '탄력붕대', bcode: '8800000000009', note: '동료의 메모', price: 1800, quantity: 3 }
   server.as().records.change('stock_items', num, theirs)
   const conflict = dialog('다른 곳에서 먼저 수정된 항목이 있습니다')
@@ -119,7 +118,7 @@ test('a save alters what was changed and nothing else', async () => {
   await row('붕대').getByText('(B-5)').waitFor()
 })
 
-test('a late list never stands under another tab; the search goes along, the chips do not', async () => {
+test('a late response is not shown under another tab; the search is kept, the chips are reset', async () => {
   const search = page.getByPlaceholder('품목명·바코드로 검색')
   await search.fill('거즈')
   server.next('POST /getProducts', { late: 1500 })
@@ -130,7 +129,7 @@ test('a late list never stands under another tab; the search goes along, the chi
   expect(await row('거즈').count()).toBe(0)
   await button('필터 1 해제').click()
   await row('혈당측정검사지').waitFor()
-  // The page looks for what is scanned anywhere on it.
+  // A scan anywhere on the page searches for the item.
   await page.getByRole('tab', { name: '전체' }).click()
   await row('거즈').waitFor()
   await scan('8800000000002')
@@ -142,7 +141,7 @@ test('a late list never stands under another tab; the search goes along, the chi
   expect(await search.inputValue()).toBe('8800000000001')
 })
 
-test('ticks and typed places survive the next search; what is out of sight is saved, too', async () => {
+test('selection and input survive a new search; hidden rows are saved, too', async () => {
   await button(/재고위치 등록/).click()
   const places = dialog('재고위치 등록')
   await places.getByRole('row').filter({ hasText: '붕대' }).getByRole('checkbox').check()
@@ -153,7 +152,7 @@ test('ticks and typed places survive the next search; what is out of sight is sa
   await gauze.getByLabel('재고위치 번호').fill('7')
   await places.getByText('(2 / 1)').waitFor()
   await places.getByRole('searchbox').fill('')
-  // A colleague has moved both. One of them is only ticked here.
+  // A colleague has moved both items. One of them has no input here.
   server.as().records.change('stock_items', stored('붕대').num, { location: 'B-2-1' })
   server.as().records.change('stock_items', stored('거즈').num, { location: '다-1' })
   await places.getByRole('button', { name: '저장' }).click()
@@ -168,7 +167,7 @@ test('ticks and typed places survive the next search; what is out of sight is sa
   await row('거즈').waitFor()
 })
 
-test('a category that was made without a new item is there to be chosen', async () => {
+test('a category added without a new item can be selected', async () => {
   await page.getByText('신규 품목 등록').click()
   await button('카테고리 관리').first().click()
   await field('카테고리1 이름').fill('보행용품')
@@ -179,7 +178,7 @@ test('a category that was made without a new item is there to be chosen', async 
   await button('보행용품').waitFor()
 })
 
-test("a shop's item tells about itself by its picture", async () => {
+test('a click on the image of a shop product opens its details', async () => {
   await page.getByRole('tab', { name: '하이메디' }).click()
   await row('채혈침').getByRole('button').click()
   await dialog('채혈침').getByText('원본 상품 페이지 열기').waitFor()

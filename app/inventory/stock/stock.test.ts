@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { countAfter, itemFieldsOf, savedFieldsOf, withFields } from './detail/item-fields'
 import { stockMovementOf } from './list/movements'
 import { stockGroupsOf, stockRowOf } from './list/stock-rows'
-import { categoriesAskedFor } from './list/tabs'
+import { requestedCategories } from './list/tabs'
 
 const rowOf = (item: Partial<ListedItem>) => stockRowOf({ num: 1, name3: '품목', type: '낱개', ...item })
 
@@ -11,16 +11,16 @@ test.each<[string, Partial<ListedItem>, object]>([
   ['loose pieces count for boxes only', { quantity: 5, piece_quantity: 3 }, { current: 5 }],
   ['boxes', { type: '박스', quantity: 3, pieces_per_box: 10, piece_quantity: 4 }, { current: 34 }],
   ['boxes of unknown content', { type: '박스', quantity: 3, piece_quantity: 4 }, { current: 7 }],
-  ['nothing left', { quantity: 0 }, { status: '품절' }],
+  ['sold out', { quantity: 0 }, { status: '품절' }],
   ['below the safety stock', { quantity: 4, safety: 5 }, { status: '부족' }],
-  ['at it', { quantity: 5, safety: 5 }, { status: '안전' }],
-  ['above it', { quantity: 6, safety: 5 }, { status: '충분' }],
+  ['at the safety stock', { quantity: 5, safety: 5 }, { status: '안전' }],
+  ['above the safety stock', { quantity: 6, safety: 5 }, { status: '충분' }],
   ['rent only', { price: 0, price2: '120,000' as never }, { price: 120_000, isRentalPrice: true }],
   ['no price', {}, { price: 0, isRentalPrice: false }],
   ['options', { options: { bcode: ['880'], color: ['레드'] } }, { barcode: '880', color: '레드' }],
 ])('%s', (_, item, shown) => expect(rowOf(item)).toMatchObject(shown))
 
-test('items of one model stand together by size, what runs short first, categories in their order', () => {
+test('items of one model are sorted by size, sold-out ones first; categories have a fixed order', () => {
   const sizes = ['XL', 'M', 'S', '2XL', '95', '소'].map((size) => ({ name4: 'K1', name0: '보호대', size }))
   const items = [
     { name3: '캐뉼라', name0: '호흡(석션용품)' },
@@ -46,8 +46,8 @@ test.each([
   ['assist', '', '', '보조기기', ''],
   ['assist', '', '지팡이', '보조기기', '지팡이'],
   ['oxygen', '', '', '호흡(석션용품)', '산소발생기'],
-] as const)('tab %s with "%s" and "%s" asks for %s %s', (tab, category, subcategory, first, second) =>
-  expect(categoriesAskedFor({ tab, category, subcategory })).toEqual({
+] as const)('tab %s with "%s" and "%s" requests %s %s', (tab, category, subcategory, first, second) =>
+  expect(requestedCategories({ tab, category, subcategory })).toEqual({
     category: first,
     subcategory: second,
   }),
@@ -72,7 +72,7 @@ test.each([
     ['+5', '반품', '', '2일 전'],
   ],
 ] as const)(
-  'a movement %j reads %j',
+  'the movement %j is shown as %j',
   ([changeType, quantityChange, changeReason, customerName, createdAt], told) => {
     const move = stockMovementOf({ changeType, quantityChange, changeReason, customerName, createdAt }, now)
     expect([move.qtyDisplay, move.reason, move.person, move.time]).toEqual(told)
@@ -87,7 +87,7 @@ test.each([
   ['A-1-2', { place: { row: 'A', number: '3' } }, 'A-3'],
   ['가-1', { place: { row: '가', number: ' ' } }, '가'],
   ['가-1', { place: { row: '', number: '' } }, ''],
-])('the place %s with %j is saved as "%s"', (location, typed, saved) => {
+])('the location %s with %j is saved as "%s"', (location, typed, saved) => {
   const item = { num: 1, location }
   expect(withFields(item, { ...itemFieldsOf(item), ...typed }).location).toBe(saved)
 })
@@ -97,11 +97,11 @@ test.each([
   [{ quantity: 1 }, -2, 0],
   [{ quantity: -5 }, 2, -3],
   [{ quantity: -5 }, -1, -5],
-])('of %j %i more are %i', (counts, change, count) => {
+])('%j changed by %i becomes %i', (counts, change, count) => {
   expect(countAfter({ num: 1, ...counts }, 'quantity', change)).toBe(count)
 })
 
-test('a save says all that describes the item, also where it stands among the options, and no count or price', () => {
+test('a save sends all descriptive fields, including options, but no count or price', () => {
   const item: ListedItem = {
     num: 1,
     type: '박스',

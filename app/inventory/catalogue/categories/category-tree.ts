@@ -5,7 +5,7 @@ export interface Subcategory {
   name: string
 }
 
-/** A category of the first level with those below it; there is no third. Items are filed under the names. */
+/** A main category with its subcategories. Items refer to both by name. */
 export interface ProductCategory extends Subcategory {
   subcategories: Subcategory[]
 }
@@ -17,7 +17,7 @@ export async function fetchCategories(
   return tree.map(({ subcategories, ...category }) => ({ ...category, subcategories: subcategories ?? [] }))
 }
 
-/** What a select has chosen: the number of a category, or nothing. */
+/** The number of the selected category, "" for none. */
 export type Choice = number | ''
 
 export const findCategory = <Category extends Subcategory>(
@@ -41,7 +41,7 @@ export interface CategoryEntry {
   text: string
 }
 
-/** Every category of the first level that matches, or that holds one which does, followed by all below it. */
+/** Main categories that match or have a matching subcategory, each followed by all its subcategories. */
 export function searchCategories(tree: readonly ProductCategory[], words: string): CategoryEntry[] {
   const wanted = words.trim().toLowerCase()
   return tree

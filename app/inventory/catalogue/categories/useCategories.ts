@@ -33,11 +33,11 @@ async function compareName({ num, parentId, before }: Rename, name: string) {
   return compareEdits({ name: '카테고리 이름' }, { name: before }, { name }, { name: stored.name })
 }
 
-/** The category tree and what can be done to it. `onChange`: a category has another name, or is gone. */
+/** `onChange` is called after a category was renamed or deleted. */
 export function useCategories(onChange: () => void) {
   const categories = useCategoryTree()
   const expandedCategories = reactive(new Set<number>())
-  /** One rename of each level can be open. */
+  /** Each level can have one open rename. */
   const editing = reactive<Record<Level, Rename | null>>({ 1: null, 2: null })
   const first = useCategoryName(1)
   const second = useCategoryName(2)
@@ -49,17 +49,17 @@ export function useCategories(onChange: () => void) {
       [editing[1], editing[2]].some((rename) => rename && rename.name !== rename.before),
   )
 
-  /** One piece of work at a time; the dialog stays open until it is done. */
-  async function alone<T>(work: () => Promise<T>): Promise<T | undefined> {
+  /** Does nothing while another change is being saved. */
+  async function runExclusive<T>(work: () => Promise<T>): Promise<T | undefined> {
     if (isBusy.value) return
     isBusy.value = true
     return work().finally(() => (isBusy.value = false))
   }
 
-  /** The numbers of the added pair; nothing when it has not been added. */
+  /** The ids of the added pair; null or undefined if nothing was added. */
   const createCategory = () =>
-    alone(async (): Promise<AddedPair | null> => {
-      // Enter may come before the look-up of the last name.
+    runExclusive(async (): Promise<AddedPair | null> => {
+      // Enter may be pressed before the last name has been checked.
       await Promise.all([first, second].map((field) => field.valid || field.validate()))
       if (!canCreate.value) return null
       try {
@@ -85,7 +85,7 @@ export function useCategories(onChange: () => void) {
   }
 
   const saveEdit = (level: Level) =>
-    alone(async () => {
+    runExclusive(async () => {
       const rename = editing[level]
       if (!rename) return
       const name = rename.name.trim()
@@ -125,7 +125,7 @@ export function useCategories(onChange: () => void) {
   }
 
   const deleteCategory = (level: Level, num: number) =>
-    alone(async () => {
+    runExclusive(async () => {
       try {
         await ask('DELETE /deleteCategory', { category_level: level, category_id: num }, { silent: true })
       } catch (error) {

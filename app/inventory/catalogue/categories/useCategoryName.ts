@@ -1,12 +1,10 @@
 import { onBeforeUnmount, reactive, watch } from 'vue'
 import { abortPrevious, ask, isCanceled } from '@/core'
 
-/** Rest after the last key before the server is asked. */
-const REST_MS = 300
+const DEBOUNCE_MS = 300
 
 /**
- * The name of a new category, looked up while it is typed. One of the first level may exist already: the pair then goes
- * below it.
+ * Checks the name of a new category during typing. A main category may exist already: it then gets the new subcategory.
  */
 export function useCategoryName(level: 1 | 2) {
   const field = reactive({ name: '', valid: false, message: '', validate })
@@ -19,7 +17,7 @@ export function useCategoryName(level: 1 | 2) {
       clearTimeout(timer)
       start()
       Object.assign(field, { valid: false, message: '' })
-      if (name.trim()) timer = setTimeout(validate, REST_MS)
+      if (name.trim()) timer = setTimeout(validate, DEBOUNCE_MS)
     },
     { flush: 'sync' },
   )

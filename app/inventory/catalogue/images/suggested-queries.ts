@@ -1,8 +1,8 @@
-/** Sizes, counts and bare signs say nothing about how an item looks. */
+/** Sizes, counts and punctuation don't help an image search. */
 const isNoise = (piece: string) =>
   /^\d+(\.\d+)?(mm|cm|m|g|kg|ml|l|ea|p|pcs|호|인치|색|번)?$/i.test(piece) || /^[()[\]/·,]+$/.test(piece)
 
-/** Shorter searches cut from an item's name, the whole name first. */
+/** The item's name, then shorter queries cut from it. */
 export function suggestedQueries(name: string): string[] {
   const whole = name.trim()
   const pieces = whole.split(/[\s/·,]+/).filter((piece) => piece && !isNoise(piece))

@@ -2,7 +2,7 @@ import type { ImageSearchHit } from '@bridge/server'
 import { onBeforeUnmount, ref, shallowRef } from 'vue'
 import { abortPrevious, ask, failureReason, isCanceled, showFailure } from '@/core'
 
-/** The chosen picture. Nothing has been fetched yet but its thumbnail. */
+/** The selected image. Only its thumbnail has been loaded. */
 export interface ImageSearchSelection {
   url: string
   thumbnail: string
@@ -11,14 +11,13 @@ export interface ImageSearchSelection {
   height: number | string
 }
 
-const PAGE = 20
-/** Rest after the last key before a search begins by itself. */
-const REST_MS = 500
+const PAGE_SIZE = 20
+const DEBOUNCE_MS = 500
 
-/** Searches the web for pictures, page by page. */
+/** Searches the web for images, page by page. */
 export function useImageSearch(initialSearchQuery: string) {
   const localSearchQuery = ref(initialSearchQuery)
-  /** What the pictures shown were searched for. */
+  /** The query of the images shown. */
   const searchQuery = ref('')
   const searchResults = shallowRef<ImageSearchHit[]>([])
   const selectedImage = shallowRef<ImageSearchHit | null>(null)
@@ -29,14 +28,14 @@ export function useImageSearch(initialSearchQuery: string) {
   const canLoadMore = ref(true)
   let currentPage = 0
   let searchDebounceTimer: ReturnType<typeof setTimeout> | undefined
-  // A new search cancels what is still on its way for the last one.
   const start = abortPrevious()
 
   async function fetchPage(page: number): Promise<ImageSearchHit[]> {
-    const wanted = { query: searchQuery.value, display: PAGE, start: (page - 1) * PAGE + 1, sort: 'sim' }
+    const first = (page - 1) * PAGE_SIZE + 1
+    const wanted = { query: searchQuery.value, display: PAGE_SIZE, start: first, sort: 'sim' }
     const { data } = await ask('GET /naver/searchImages', wanted, { signal: start(), silent: true })
     const { images } = data
-    canLoadMore.value = images.length >= PAGE
+    canLoadMore.value = images.length >= PAGE_SIZE
     currentPage = page
     return images
   }
@@ -81,7 +80,7 @@ export function useImageSearch(initialSearchQuery: string) {
     searchDebounceTimer = setTimeout(() => {
       const query = text.trim()
       if (query && query !== searchQuery.value) void performSearch()
-    }, REST_MS)
+    }, DEBOUNCE_MS)
   }
 
   function applySuggestion(query: string) {

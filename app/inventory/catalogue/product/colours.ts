@@ -6,7 +6,7 @@ const groups = {
   밝은색상: ['아이보리', '베이지', '실버', '골드'],
 }
 
-/** The colours of new items under the headings of their groups. */
+/** Options for the colour of a new item, with the group names as headings. */
 export const colours = Object.entries(groups).flatMap(([heading, names]) => [
   { value: heading, label: heading, disabled: true },
   ...names.map((name) => ({ value: name })),

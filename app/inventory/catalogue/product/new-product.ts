@@ -1,7 +1,7 @@
 import type { StockItemForm } from '@bridge/server'
 import { joinLocation, totalOf, type ItemTarget, type ItemUnit } from '../stock-item'
 
-/** An item as it is entered. */
+/** Form fields of a new item. */
 export interface NewProduct {
   name2: string
   name3: string
@@ -52,18 +52,17 @@ export const newProduct = (): NewProduct => ({
   hashtags: [],
 })
 
-/** The two categories of an item; a missing one has neither number nor name. */
 interface ChosenCategories {
   first?: { num: number; name: string }
   second?: { num: number; name: string }
 }
 
-/** Only these have a kind, home or portable, from which their rent follows. */
+/** Only oxygen concentrators have a kind, home or portable. It sets their rent. */
 export const isOxygenProduct = ({ first, second }: ChosenCategories): boolean =>
   first?.name === '호흡(석션용품)' && second?.name === '산소발생기'
 
-/** The first thing that keeps an item from being registered; empty when there is none. */
-export function faultOf(product: NewProduct, categories: ChosenCategories): string {
+/** The message for the first invalid field, "" if all are valid. */
+export function errorOf(product: NewProduct, categories: ChosenCategories): string {
   if (!categories.first) return '카테고리1을 선택해주세요.'
   if (!categories.second) return '카테고리2를 선택해주세요.'
   const required: [label: string, value: unknown][] = [
@@ -71,7 +70,7 @@ export function faultOf(product: NewProduct, categories: ChosenCategories): stri
     ['수량', product.quantity],
     ['대상', product.target],
     ['과세구분', product.tax],
-    // The rent rule of a concentrator hangs on its kind, and no other screen can add it.
+    // A concentrator's rent depends on its kind, and no other page can add a missing kind.
     ['구분', !isOxygenProduct(categories) || product.name2],
     ['박스당 개수', product.type !== '박스' || product.pieces_per_box],
   ]
@@ -80,10 +79,10 @@ export function faultOf(product: NewProduct, categories: ChosenCategories): stri
   return Number(product.quantity) < 0 ? '수량은 0보다 커야 합니다.' : ''
 }
 
-/** A file, or a picture of the web that the server fetches. */
+/** A file, or a web image that the server downloads. */
 export type Picture = { file: File } | { url: string; title: string }
 
-/** What the server gets. What is not known goes as an empty text. */
+/** The request fields. Missing values are sent as "". */
 export function registrationOf(
   { location1, location2, hashtags, ...product }: NewProduct,
   { first, second }: ChosenCategories,
@@ -104,11 +103,11 @@ export function registrationOf(
     ...Object.fromEntries(Object.entries(item).map(([name, value]) => [name, value ?? ''])),
     ...(picture &&
       ('file' in picture ? { image: picture.file } : { imageUrl: picture.url, imageTitle: picture.title })),
-    // One text in a list: that is how the server takes keywords from this form.
+    // The server expects a list with one comma-separated text.
     ...(hashtags.length && { hashtags: JSON.stringify([hashtags.join(',')]) }),
   }
 }
 
-/** Such an item would go into rental orders for nothing. */
+/** Rental orders would contain such an item for 0 won. */
 export const lacksRent = ({ target, price2 }: NewProduct): boolean =>
   target !== '구입' && !(Number(price2) > 0)

@@ -5,7 +5,7 @@ import { findCategory, subcategoriesOf, type Choice } from '../categories/catego
 import { useCategoryTree } from '../categories/useCategoryTree'
 import { OXYGEN_RENTS, totalOf } from '../stock-item'
 import {
-  faultOf,
+  errorOf,
   isOxygenProduct as isOxygen,
   lacksRent,
   newProduct,
@@ -13,7 +13,7 @@ import {
   type Picture,
 } from './new-product'
 
-/** The entry of a new stock item with its categories and picture. `onRegistered`: it is stored, and the user has read so. */
+/** `onRegistered` is called after the user has closed the success message. */
 export function useNewProduct(onRegistered: () => void) {
   const categories = useCategoryTree()
   const allCategories = computed(() => categories.data ?? [])
@@ -23,7 +23,7 @@ export function useNewProduct(onRegistered: () => void) {
   const form = useForm({
     fields: { product: newProduct(), picture: null as Picture | null },
     question: '품목 등록을 닫을까요?',
-    check: ({ product }) => ({ product: faultOf(product, chosen.value) }),
+    check: ({ product }) => ({ product: errorOf(product, chosen.value) }),
     save: ({ product, picture }, request) =>
       ask('POST /registerProducts', registrationOf(product, chosen.value, picture), request),
     failed: '품목 등록 중 오류가 발생했습니다.',
@@ -51,7 +51,7 @@ export function useNewProduct(onRegistered: () => void) {
   function chooseCategories(first: Choice, second: Choice = '') {
     selectedCategory1.value = first
     selectedCategory2.value = second
-    // Another item than a concentrator has no kind.
+    // Only concentrators have a kind.
     if (!isOxygenProduct.value) product.name2 = ''
   }
 

@@ -4,8 +4,8 @@ import type { ShopOrder } from './purchase-lines'
 import { fetchCatalogCredentials } from './shop-login'
 
 /**
- * Fills the shop's cart and order form in a window of its own; the user places and pays the order there. Answers whether
- * the shop has been reached.
+ * Fills in the shop's cart and order form in a separate window, where the user places and pays the order. True if the
+ * shop was reached.
  */
 export async function placeOrder(
   order: ShopOrder | null,
@@ -20,7 +20,7 @@ export async function placeOrder(
     const text = '카탈로그(하이메디/이로움/가하/늘푸른) 품목만 발주할 수 있습니다.'
     return fail('warning', '발주 대상 없음', text)
   }
-  const { shop, items, left } = order
+  const { shop, items, skipped } = order
   const label = shop ? SHOPS[shop] : '카탈로그'
   if (!items.length) {
     const text = `${label} 상품 페이지 주소가 없어 발주 사이트로 이동할 수 없습니다.`
@@ -50,7 +50,7 @@ export async function placeOrder(
     const notes = [
       'fallback' in answer && `${answer.message} 옵션과 수량은 사이트에서 직접 선택해 주세요.`,
       'warning' in answer && answer.warning,
-      left.length && `함께 발주되지 않은 품목: ${left.join(', ')}`,
+      skipped.length && `함께 발주되지 않은 품목: ${skipped.join(', ')}`,
     ].filter(Boolean)
     if (notes.length) {
       const lines = notes.join('\n').split('\n')

@@ -1,6 +1,6 @@
 import { SHOPS, type CatalogOrderItem, type ShopKey } from '@bridge/index'
 
-/** A line of an order, as far as a purchase reads it. */
+/** The fields of an order line that a purchase uses. */
 export interface PurchaseLine {
   num?: unknown
   code?: unknown
@@ -15,12 +15,12 @@ export interface PurchaseLine {
   unitprice?: unknown
   buyprice?: unknown
   price?: unknown
-  /** The shop's price for one when the item was picked. `unitprice` is what the customer pays. */
+  /** The shop's unit price when the item was selected. `unitprice` is what the customer pays. */
   shopPrice?: number | null
   /** One entry per unit, or one text for all. */
   notes?: unknown
   isCatalogItem?: boolean
-  /** The shop that sells it. */
+  /** The key of the shop that sells it. */
   source?: string
   company?: string
   source_url?: string
@@ -31,8 +31,8 @@ const isShop = (key: unknown): key is ShopKey => typeof key === 'string' && Obje
 const firstText = (...values: unknown[]): string =>
   values.map((value) => String(value ?? '').trim()).find(Boolean) ?? ''
 
-/** The number in a text such as "12,000원"; null when there is none. */
-export function amountIn(value: unknown): number | null {
+/** "12,000원" → 12000; null without a number. */
+export function parseAmount(value: unknown): number | null {
   const text = String(value ?? '').replace(/[^\d.-]/g, '')
   const amount = Number(text)
   return text && Number.isFinite(amount) ? amount : null
@@ -43,24 +43,24 @@ const quantityOf = ({ quantity }: PurchaseLine): number => {
   return Number.isFinite(number) ? number : 0
 }
 
-/** What the purchase window shows of a line. A price of 0 is a price. */
+/** The columns of the purchase dialog. A price of 0 is valid. */
 export const purchaseRowOf = (line: PurchaseLine) => ({
   code: firstText(line.code, line.catalogNum, line.pcode, line.bcode, line.num) || '-',
   name: firstText(line.name2, line.name3, line.name) || '품목명 없음',
   option: line.option || '-',
   quantity: line.quantity || 0,
-  amount: (amountIn(line.unitprice ?? line.buyprice ?? line.price) ?? 0) * quantityOf(line),
+  amount: (parseAmount(line.unitprice ?? line.buyprice ?? line.price) ?? 0) * quantityOf(line),
 })
 
 export const totalAmountOf = (lines: readonly PurchaseLine[]): number =>
   Math.round(lines.reduce((sum, line) => sum + purchaseRowOf(line).amount, 0))
 
-/** What the shop takes from the balance, as far as its prices are known. */
+/** The total in shop prices. Lines without one count with the customer's price. */
 export const shopAmountOf = (lines: readonly PurchaseLine[]): number =>
   totalAmountOf(lines.map((line) => ({ ...line, unitprice: line.shopPrice ?? line.unitprice })))
 
-/** The request that stands in the order already. */
-export function firstNoteOf({ notes }: PurchaseLine): string {
+/** The requests already entered in the order, as one text. */
+export function noteOf({ notes }: PurchaseLine): string {
   if (!Array.isArray(notes)) return notes ? String(notes) : ''
   return notes
     .map((note) => String(note ?? '').trim())
@@ -68,11 +68,11 @@ export function firstNoteOf({ notes }: PurchaseLine): string {
     .join(', ')
 }
 
-/** The shop where the order is placed: that of the first line which names one. */
+/** An order goes to one shop: that of the first line with a shop. */
 export const shopOf = (lines: readonly PurchaseLine[]): ShopKey | null =>
   lines.map(({ source }) => source).find(isShop) ?? null
 
-/** The shops of all lines, as they are called. */
+/** The names of all shops in the lines. */
 export function vendorsOf(lines: readonly PurchaseLine[]): string {
   const names = lines.map(({ source, isCatalogItem, company }) =>
     isShop(source) ? SHOPS[source] : isCatalogItem ? company : '',
@@ -87,24 +87,24 @@ export interface ShopOrder {
   shop: ShopKey | null
   /** One for each product page and option. */
   items: CatalogOrderItem[]
-  /** Names of the lines that stay behind: of another shop, or without a product page. */
-  left: string[]
+  /** Names of the lines that are not ordered: from another shop, or without a product page. */
+  skipped: string[]
 }
 
 /**
- * What goes to the shop; null when no line comes from one. Login and lines belong to one and the same shop, so that no
- * password is typed into another's page. `requests` stand at the places of their lines.
+ * The order for one shop, null if no line is from a shop. Lines of other shops are skipped, so that the login is never
+ * entered on another shop's page. `requests` has one text for each line.
  */
 export function shopOrderOf(lines: readonly PurchaseLine[], requests: readonly string[]): ShopOrder | null {
   if (!lines.some((line) => line.isCatalogItem || isShop(line.source))) return null
   const shop = shopOf(lines)
   const items = new Map<string, CatalogOrderItem & { quantity: number; memo: string }>()
-  const left: string[] = []
+  const skipped: string[] = []
   lines.forEach((line, index) => {
     const url = firstText(line.source_url, line.catalogSourceUrl)
     const { name } = purchaseRowOf(line)
     const isOfShop = shop ? line.source === shop : line.isCatalogItem
-    if (!isOfShop || !isWebAddress(url)) return left.push(name)
+    if (!isOfShop || !isWebAddress(url)) return skipped.push(name)
     const option = line.option ?? ''
     const memo = requests[index]?.trim() ?? ''
     const key = JSON.stringify([url, option])
@@ -113,5 +113,5 @@ export function shopOrderOf(lines: readonly PurchaseLine[], requests: readonly s
     same.quantity += quantityOf(line)
     if (memo !== same.memo) same.memo = [same.memo, memo].filter(Boolean).join(', ')
   })
-  return { shop, items: [...items.values()], left }
+  return { shop, items: [...items.values()], skipped }
 }

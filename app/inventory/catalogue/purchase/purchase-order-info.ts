@@ -1,4 +1,4 @@
-/** For whom and where to the lines of an order are bought. All of it may be missing. */
+/** Customer and delivery of a purchase. */
 export interface PurchaseOrderInfo {
   customerName?: string
   phone?: string
@@ -6,9 +6,9 @@ export interface PurchaseOrderInfo {
   zip?: string
   address?: string
   addressDetail?: string
-  /** What the delivery request begins with. */
+  /** Initial text of the delivery request. */
   deliveryRequest?: string
-  /** The order's number at the shop. */
+  /** The shop's order number. */
   shopOrderNumber?: string
   logisticsOrderNumber?: string
 }

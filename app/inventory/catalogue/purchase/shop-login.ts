@@ -1,10 +1,7 @@
 import type { CatalogCredentials } from '@bridge/index'
 import { ask } from '@/core'
 
-/**
- * The company's login for a supplier shop, asked for afresh each time and kept nowhere; null when there is none. Rejects
- * when it cannot be read.
- */
+/** The company's login for a supplier shop, null without one. Read each time and never stored here. */
 export async function fetchCatalogCredentials(siteId: string): Promise<CatalogCredentials | null> {
   if (!siteId) return null
   const { data: accounts } = await ask('GET /getCatalogAccounts', {}, { silent: true })

@@ -1,20 +1,20 @@
 import type { ShopKey } from '@bridge/index'
 import { computed, ref } from 'vue'
 import { $dialog, desktop, failureReason } from '@/core'
-import { amountIn } from './purchase-lines'
+import { parseAmount } from './purchase-lines'
 import { fetchCatalogCredentials } from './shop-login'
 
 /** Shops whose balance the program cannot read. */
 const UNREADABLE: readonly string[] = ['eroum', 'medall'] satisfies ShopKey[]
 
-/** The money that the company has paid in at a shop. Reading it takes seconds: the host signs in to the shop. */
+/** The company's prepaid balance at a shop. Reading it takes seconds, because the host signs in to the shop. */
 export function useDeposit(site: string) {
   const depositLoading = ref(false)
   const depositAmount = ref<string | null>(null)
   const depositError = ref('')
-  const depositValue = computed(() => amountIn(depositAmount.value))
+  const depositValue = computed(() => parseAmount(depositAmount.value))
 
-  function settle(amount: string | null, error = '') {
+  function setResult(amount: string | null, error = '') {
     depositAmount.value = amount
     depositError.value = error
   }
@@ -22,25 +22,25 @@ export function useDeposit(site: string) {
   async function readBalance() {
     try {
       const answer = await desktop()!.checkCatalogDeposit(await fetchCatalogCredentials(site), site)
-      if (answer.success) settle(answer.deposit)
-      else settle(null, answer.error || '예치금을 확인하지 못했습니다.')
+      if (answer.success) setResult(answer.deposit)
+      else setResult(null, answer.error || '예치금을 확인하지 못했습니다.')
     } catch (error) {
       console.error('예치금 확인 실패:', (error as Error).message)
-      settle(null, failureReason(error, '예치금 확인 중 오류가 발생했습니다.'))
+      setResult(null, failureReason(error, '예치금 확인 중 오류가 발생했습니다.'))
     }
   }
 
-  /** `silent`: the user has not asked, so only a balance or a failed look-up is shown. */
+  /** `silent`: not requested by the user. Only a balance or a failure is shown. */
   async function checkDeposit({ silent = false } = {}) {
     if (depositLoading.value) return
     if (UNREADABLE.includes(site)) {
-      settle(null)
+      setResult(null)
       if (!silent) {
         await $dialog.alert('info', '개발 중', '해당 거래처의 예치금 확인 기능은 현재 개발 중입니다.')
       }
       return
     }
-    if (!desktop()) return settle(null, silent ? '' : '데스크톱 앱에서만 예치금 확인이 가능합니다.')
+    if (!desktop()) return setResult(null, silent ? '' : '데스크톱 앱에서만 예치금 확인이 가능합니다.')
     depositError.value = ''
     depositLoading.value = true
     await readBalance()

@@ -7,13 +7,13 @@ import {
   type ProductCategory,
 } from '../categories/category-tree'
 
-/** A category that is typed instead of chosen. */
+/** The category is typed, not selected. */
 export const CUSTOM = '__custom__'
 
-/** A line as it is edited. */
+/** Form fields of a line. */
 export interface SetRowDraft {
   category: Choice | typeof CUSTOM
-  /** The subcategory, or what was typed for one. */
+  /** The selected subcategory, or the typed category. */
   category2: Choice | string
   productName: string
   quantity: number | null
@@ -42,7 +42,7 @@ function categoryOf({ category, category2 }: SetRowDraft, tree: ProductCategory[
   return categoryText(first, findCategory(subcategoriesOf(tree, category), category2 as Choice)?.name)
 }
 
-/** The lines of a set: every row that names an item. An emptied quantity is one, an emptied price nothing. */
+/** The rows with an item name. An empty quantity becomes 1, an empty price 0. */
 export const setItemsOf = (rows: readonly SetRowDraft[], tree: ProductCategory[]): ProductSetItem[] =>
   rows
     .filter(({ productName }) => productName.trim())
@@ -57,13 +57,13 @@ export interface SetContent {
   name: string
   categories: ProductSetItem[]
 }
-/** A stored set as it is sent. */
+/** A stored set in the format of a request. */
 export const setContentOf = (set: ProductSet): SetContent => ({
   name: set.name,
   categories: setItemsOf(rowsOfSet(set), []),
 })
 
-/** The rows to edit a set by; its categories come back as text. */
+/** The form rows of a stored set. Its categories become typed ones. */
 export const rowsOfSet = ({ categories }: ProductSet): SetRowDraft[] =>
   categories?.length
     ? categories.map(({ category, name, quantity, price }) => ({
@@ -75,7 +75,7 @@ export const rowsOfSet = ({ categories }: ProductSet): SetRowDraft[] =>
       }))
     : [blankRow()]
 
-/** One piece of a stock item. A category that is no longer in the tree is taken as text. */
+/** The form row for one piece of a stock item. A category that no longer exists becomes a typed one. */
 export function rowOfItem(item: ListedItem, tree: ProductCategory[]): SetRowDraft {
   const first = tree.find(({ name }) => name === item.name0)
   return {

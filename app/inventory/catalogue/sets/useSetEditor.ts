@@ -22,7 +22,7 @@ import {
   type SetRowDraft,
 } from './set-rows'
 
-const LARGEST_ADDITION = 50
+const MAX_NEW_ROWS = 50
 
 const readSets = async (request: { silent: true }) => (await ask('GET /getSets', {}, request)).data
 
@@ -33,9 +33,8 @@ async function compareSet(before: ProductSet, sent: SetContent) {
   return compareEdits(labels, setContentOf(before), sent, setContentOf(stored))
 }
 
-/** The company's sets, and the one that is being made or edited. */
 export function useSetEditor(onCreated: (set: ProductSet) => void) {
-  /** Without categories, sets are still made with typed ones. */
+  /** If the categories can't be read, they can still be typed. */
   const categories = useCategoryTree()
   const categoryList = computed(() => categories.data ?? [])
   const mySets = useList({
@@ -43,10 +42,10 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     failed: '세트를 불러오지 못했습니다.',
     read: (_, request) => readSets(request),
   })
-  /** The button that has just added rows. */
+  /** The highlighted button. */
   const activeButton = ref<'single' | 'multiple' | null>(null)
 
-  /** The stored set that is being edited, as it was when its edit began. */
+  /** The edited set as it was stored when editing began. */
   let edited: ProductSet | undefined
   const set = useForm({
     fields: { id: null as number | null, name: '', rows: [blankRow()] },
@@ -97,9 +96,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
       placeholder: '숫자를 입력하세요',
       check: (text) => {
         if (!/^\d+$/.test(text.trim()) || Number(text) < 1) return '1 이상의 숫자를 입력해주세요'
-        return Number(text) > LARGEST_ADDITION
-          ? `한 번에 최대 ${LARGEST_ADDITION}개까지만 추가할 수 있습니다`
-          : null
+        return Number(text) > MAX_NEW_ROWS ? `한 번에 최대 ${MAX_NEW_ROWS}개까지만 추가할 수 있습니다` : null
       },
       ok: '추가',
       cancel: '취소',
@@ -116,7 +113,7 @@ export function useSetEditor(onCreated: (set: ProductSet) => void) {
     if (set.fields.rows.length > 1) set.fields.rows.splice(index, 1)
   }
 
-  /** A picked item takes the first row that nobody has filled. */
+  /** Selected items fill blank rows first. */
   function handleAddProducts(picked: SetRowDraft[]) {
     const { rows } = set.fields
     for (const row of picked) {

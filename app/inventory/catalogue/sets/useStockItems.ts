@@ -3,7 +3,7 @@ import { ask, createLimiter, fetchAllPages } from '@/core'
 import { useList, type Query } from '@/shell/ui'
 import { findCategory, subcategoriesOf, type Choice, type ProductCategory } from '../categories/category-tree'
 
-/** The company's whole stock, to choose from; its categories may still be on their way. */
+/** All stock items of the company. They are read after the categories. */
 export function useStockItems(categories: Query<ProductCategory[]>) {
   const categoryList = () => categories.data ?? []
   return useList({

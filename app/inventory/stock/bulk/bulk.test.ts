@@ -38,7 +38,7 @@ const items = [
   { num: 4, name3: '', price: 2, options: { size: ['L'] } },
 ] as unknown as ListedItem[]
 
-test('items of one name are one line, items without a name stand alone', () => {
+test('items of one name share a line; items without a name have their own', () => {
   expect(
     priceLines([...items, items[0]]).map(({ num, items, sale, size }) => [num, items.length, sale, size]),
   ).toEqual([
@@ -56,16 +56,12 @@ test.each([
   [99.9, 99],
 ])('the price %j is %i', (value, price) => expect(parsePrice(value)).toBe(price))
 
-/** What is sent for the second item of the name, whose own prices are 15,000, 130,000 and 600. */
+/** The request for the second item of the name. Its own prices are 15,000, 130,000 and 600. */
 test.each<[string, Partial<PriceLine>, object]>([
-  [
-    'a price that was not touched stays its own',
-    { supply: 700 },
-    { buyprice: 15_000, rentprice: 130_000, supplyprice: 700 },
-  ],
+  ['an unchanged price stays', { supply: 700 }, { buyprice: 15_000, rentprice: 130_000, supplyprice: 700 }],
   ['an emptied price is 0', { sale: null }, { buyprice: 0, rentprice: 130_000, supplyprice: 600 }],
   [
-    'a new kind brings its rent along',
+    'a new kind sets the rent',
     { kind: '휴대용', rent: 200_000 },
     { buyprice: 15_000, rentprice: 200_000, supplyprice: 600, name2: '휴대용' },
   ],
@@ -74,7 +70,7 @@ test.each<[string, Partial<PriceLine>, object]>([
   expect(priceUpdate(items[1], { ...line, ...typed }, line)).toEqual({ b_product_id: 2, ...sent })
 })
 
-test('what a button sets reaches the items that differ, also where the first has it already', () => {
+test('a value for all items also changes those that differ from the first', () => {
   const [line, alone] = priceLines(items)
   const fields = setForAll(line, { sale: 12_000 }, pricesOf)
   expect(priceUpdate(items[1], { ...line, ...fields }, line)).toMatchObject({
@@ -84,7 +80,7 @@ test('what a button sets reaches the items that differ, also where the first has
   expect(setForAll(alone, { sale: 1 }, pricesOf)).toEqual({ sale: 1 })
 })
 
-/** An editor as it stands on the page, and what it asks the user. */
+/** Mounts an editor. `asked` answers the open dialog and returns its texts. */
 function open(editor: typeof PriceEditModal | typeof TargetEditModal) {
   const wrapper = mount(editor as typeof PriceEditModal, { props: { items }, attachTo: document.body })
   const all = <Kind extends Element>(selector: string) => [...document.querySelectorAll<Kind>(selector)]
@@ -110,14 +106,14 @@ function open(editor: typeof PriceEditModal | typeof TargetEditModal) {
   return { wrapper, all, type, press, asked }
 }
 
-/** Chooses "대여" in the band above the table. */
+/** Selects "대여" above the table. */
 function chooseTarget(all: ReturnType<typeof open>['all']) {
   const target = all<HTMLSelectElement>('.fields select')[0]
   target.value = '1'
   target.dispatchEvent(new Event('change'))
 }
 
-test('one price of a name is stored with all its items; what the server refuses stays, and is sent again', async () => {
+test('a price is stored for all items of a name; a refused one stays and can be saved again', async () => {
   let isTaken = false
   const sent = fakeServer({
     // A colleague has just raised a price.
@@ -145,7 +141,7 @@ test('one price of a name is stored with all its items; what the server refuses 
   ])
 })
 
-test('a price that a colleague has changed of any item of the name is asked about', async () => {
+test('a price that a colleague has changed for any item of the name needs a confirmation', async () => {
   const sent = fakeServer({
     'POST /getProducts': () => ({ contentsList: [items[0], { ...items[1], price3: 650 }] }),
     'POST /productPriceUpdate': () => undefined,
@@ -190,7 +186,7 @@ test.each([
   expect([reads, Object.keys(wrapper.emitted())]).toEqual([2, ['updated', 'close']])
 })
 
-test('ticked names get a target together; names with one target are one request', async () => {
+test('selected names get a target together, in one request', async () => {
   const sent = fakeServer({
     'POST /getProducts': () => ({ contentsList: items }),
     'POST /productTargetUpdate': () => undefined,

@@ -8,16 +8,16 @@ import {
   type ItemTarget,
 } from '../../catalogue/stock-item'
 
-/** All stock of one name is one line, which shows the first item of it. */
+/** All items with the same name. Shows the values of the first. */
 export interface BulkLine {
-  /** The first item's number. */
+  /** The number of the first item. */
   num: number
   items: readonly ListedItem[]
   name: string
   barcode: string
   colour: string
   size: string
-  /** Fields that were set for the whole name, although its items differ and the first had the value already. */
+  /** Fields set for all items of the name, although the first already had the value. */
   unified?: readonly string[]
 }
 
@@ -25,7 +25,7 @@ export interface TargetLine extends BulkLine {
   target: ItemTarget
 }
 
-/** Amounts are null while their field is empty, which is stored as 0. */
+/** An empty price is null and stored as 0. */
 export interface PriceLine extends BulkLine {
   kind: string
   isOxygen: boolean
@@ -34,7 +34,7 @@ export interface PriceLine extends BulkLine {
   supply: number | null
 }
 
-/** "12,000원" is 12000; what is no number is 0. */
+/** "12,000원" → 12000; 0 without a number. */
 export const parsePrice = (value: unknown): number =>
   Number.parseInt(String(value ?? '').replaceAll(',', ''), 10) || 0
 
@@ -51,7 +51,7 @@ function linesOf<More extends object>(
 ): (BulkLine & More)[] {
   const groups = new Map<string | number, ListedItem[]>()
   for (const item of new Map(items.map((item) => [item.num, item])).values()) {
-    // Items without a name have nothing in common.
+    // Items without a name are not grouped.
     const key = item.name3 || item.num
     groups.set(key, [...(groups.get(key) ?? []), item])
   }
@@ -75,7 +75,7 @@ export const priceLines = (items: readonly ListedItem[]): PriceLine[] =>
 export const targetLines = (items: readonly ListedItem[]): TargetLine[] =>
   linesOf(items, (first) => ({ target: targetOf(first) }))
 
-/** What a button sets for a whole name also reaches the items that differ from the first. */
+/** The changes to a line when `fields` are set for all its items, including items that differ from the first. */
 export function setForAll<Line extends BulkLine>(
   line: Line,
   fields: Partial<Line>,
@@ -90,12 +90,12 @@ export function setForAll<Line extends BulkLine>(
   return { ...fields, ...(line.items.length > 1 && unified.length ? { unified } : {}) }
 }
 
-/** What is stored of an item: the prices that were changed for its name, and its own, as they are now, for the rest. */
+/** The prices to store for an item: changed ones from its line, the others as they are stored now. */
 export function priceUpdate(item: ListedItem, line: PriceLine, before: PriceLine) {
   const isNewKind = line.isOxygen && line.kind !== before.kind
   const own = pricesOf(item)
   const priceOf = (field: PriceField) => {
-    // The rent goes with the kind.
+    // A new kind also sets the rent.
     const isSet =
       line[field] !== before[field] || line.unified?.includes(field) || (field === 'rent' && isNewKind)
     return isSet ? (line[field] ?? 0) : own[field]

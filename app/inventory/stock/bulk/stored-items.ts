@@ -3,19 +3,19 @@ import { ask, compareEdits, type Conflict } from '@/core'
 import type { BulkLine } from './lines'
 
 /**
- * The items behind the lines of a bulk table, as they are stored. A line shows only the first item of its name, so that each
- * item is compared by itself.
+ * Compares the items of a bulk table with their stored versions. Each item is compared separately, because a line shows
+ * only the first of its name.
  */
 export function useStoredItems<Fields extends object>(
   items: readonly ListedItem[],
   labels: Readonly<Record<keyof Fields, string>>,
   valuesOf: (item: ListedItem) => Fields,
 ) {
-  /** As the table has shown or stored them. */
+  /** The items as last shown or stored. */
   const known = new Map(items.map((item) => [item.num, item]))
   let now: ReadonlyMap<number, ListedItem> = known
 
-  /** Reads all categories: a colleague may have moved an item to another one. */
+  /** Reads all categories, because a colleague may have moved an item. */
   async function read() {
     const everything = { page: 0, search: '', category: '' }
     const { contentsList } = await ask('POST /getProducts', everything, { silent: true })
@@ -23,11 +23,11 @@ export function useStoredItems<Fields extends object>(
   }
 
   return {
-    /** The item as it was read by the last `compare`. */
+    /** The item as read by the last `compare`. */
     current: (item: ListedItem): ListedItem => now.get(item.num) ?? item,
-    /** False: a colleague had deleted the item before the last `compare`. */
+    /** False if the last `compare` found the item deleted. */
     exists: (item: ListedItem): boolean => now.has(item.num),
-    /** Reads the items again. `change` returns an item as its line is going to store it. */
+    /** Reads the items again. `change` returns an item as it will be stored. */
     async compare<Line extends BulkLine>(
       lines: readonly Line[],
       change: (item: ListedItem, line: Line) => ListedItem,
@@ -41,10 +41,10 @@ export function useStoredItems<Fields extends object>(
         return conflicts.map((one) => ({ ...one, label: `${line.name} ${one.label}` }))
       }
       const conflicts = lines.flatMap((line) => line.items.flatMap(({ num }) => conflictsOf(line, num)))
-      // Several items of a name have mostly the same values.
+      // Items of one name often have the same conflict.
       return { conflicts: [...new Map(conflicts.map((one) => [JSON.stringify(one), one])).values()] }
     },
-    /** The item is stored like this now. */
+    /** Call this after storing an item. */
     put: (item: ListedItem) => void known.set(item.num, item),
   }
 }

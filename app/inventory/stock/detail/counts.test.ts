@@ -8,11 +8,11 @@ import { useCounts } from './useCounts'
 import type { StoredItem } from './useItem'
 
 test.each([
-  ['has arrived: it is not sent again', true, 0, null, 21, 1],
-  ['did not arrive: it is sent again', false, 0, null, 21, 2],
-  ['and three were sold: the user keeps the stored count', true, 3, null, 18, 1],
-  ['and three were sold: the user counts one more', false, 3, 'ok', 18, 2],
-] as const)('a count without a response %s', async (_, hasArrived, sold, answer, expected, requests) => {
+  ['was stored: it is not sent again', true, 0, null, 21, 1],
+  ['was not stored: it is sent again', false, 0, null, 21, 2],
+  ['was stored, then three were sold: the user keeps the stored count', true, 3, null, 18, 1],
+  ['was not stored, and three were sold: the user adds one', false, 3, 'ok', 18, 2],
+] as const)('a count with a lost response %s', async (_, hasArrived, sold, answer, expected, requests) => {
   let quantity = 20
   const asked = fakeServer({
     'POST /updateProductQuantities': ({ quantity: sent }) => {

@@ -15,7 +15,7 @@ const texts = [
 ]
 type TextField = (typeof texts)[number]
 
-/** What the edit mode changes. */
+/** The fields of the edit mode. */
 export interface ItemFields extends Record<TextField, string> {
   name3: string
   size: string
@@ -57,14 +57,14 @@ export function itemFieldsOf(item: ListedItem): ItemFields {
   }
 }
 
-/** The place that the two boxes say; untouched it stays as it is stored, also where it has more parts. */
+/** The location from its two fields. Unchanged fields keep the stored text, which may have more parts. */
 function locationOf({ place: { row, number } }: ItemFields, stored: ListedItem): string {
   const [first, second] = splitLocation(stored.location)
   const isUntouched = row.trim() === first && number.trim() === second
   return isUntouched ? (stored.location ?? '') : joinLocation(row, number)
 }
 
-/** The item with its changed fields, as a list would have it. */
+/** The item with changed fields, in the format of a list. */
 export function withFields(item: ListedItem, fields: ItemFields): ListedItem {
   const { place: _, target, ...rest } = fields
   const { bcode, color, size } = fields
@@ -78,27 +78,26 @@ export function withFields(item: ListedItem, fields: ItemFields): ListedItem {
 }
 
 /**
- * The descriptive fields as the server wants them, none left out. Counts and prices are changed apart and stay as they are: an
- * order may be taking something in this very moment.
+ * All descriptive fields, as the server requires. Counts and prices are left out, because an order may be changing
+ * them.
  */
 export function savedFieldsOf(item: ListedItem) {
   const { place: _, hashtags, ...fields } = itemFieldsOf(item)
   return { ...fields, location: item.location ?? '', hashtags: hashtags.join(',') }
 }
-/** A picture travels with the fields that are stored: what is being typed has not been saved. */
+/** The server expects all fields with an image. These are the stored ones, not unsaved input. */
 export const pictureFieldsOf = (item: ListedItem) => ({
   productId: item.num,
   identifier: identifierOf(item),
   updateExisting: 'true',
   ...savedFieldsOf(item),
 })
-/** The name of an item's stored picture. */
+/** Identifies the item's stored image. */
 export const identifierOf = ({ code, num }: ListedItem): string | number => code || num
 
 export const isBoxed = ({ type }: ListedItem): boolean => type === '박스'
 
-/** Counts that can be changed by hand, and the least that each can be. */
-export const LEAST: Record<ItemCount, number> = {
+export const MIN_COUNTS: Record<ItemCount, number> = {
   quantity: 0,
   pieces_per_box: 1,
   piece_quantity: 0,
@@ -106,8 +105,8 @@ export const LEAST: Record<ItemCount, number> = {
 }
 export const countOf = (item: ListedItem, field: ItemCount): number => Math.trunc(Number(item[field])) || 0
 
-/** What a count becomes when something is added or taken. What orders took too much of is made up for first. */
+/** The count after a change, at least its minimum. A negative count, caused by orders, can rise but not fall. */
 export function countAfter(item: ListedItem, field: ItemCount, change: number): number {
   const count = countOf(item, field)
-  return Math.max(Math.min(count, LEAST[field]), count + change)
+  return Math.max(Math.min(count, MIN_COUNTS[field]), count + change)
 }

@@ -11,12 +11,12 @@ const withBarcode = <Item extends { options?: object }>(item: Item, bcode: strin
   options: { ...item.options, bcode: bcode ? [bcode] : [] },
 })
 
-/** A barcode belongs to one item. Answers whether it is free for this one, and says whose it is when not. */
+/** False if another item has the barcode; a dialog names that item. */
 export async function isFreeBarcode(barcode: string, num: number): Promise<boolean> {
   const owner = await ask('POST /searchProductByBarcode', { barcode }, silent).then(
     ({ product }) => product,
     (error: unknown) => {
-      // The server looks once more when it is registered.
+      // The server checks again during registration.
       if (!(error instanceof HttpError && error.response?.status === 404))
         console.error('바코드 조회 실패:', (error as Error).message)
       return null
@@ -28,7 +28,7 @@ export async function isFreeBarcode(barcode: string, num: number): Promise<boole
   return false
 }
 
-/** The barcode of the item: scanned, replaced after a question, and taken away. */
+/** Scans, replaces and deletes the item's barcode. */
 export function useBarcode(item: StoredItem) {
   const isListening = ref(true)
   const scanned = ref('')
@@ -62,7 +62,7 @@ export function useBarcode(item: StoredItem) {
     await $dialog.alert('success', '등록 완료', message || '바코드가 등록되었습니다.')
   }
 
-  // The keys of a scan reach no button and no field, also while nobody listens: they would become a price or a count.
+  // The keys of a scan must never reach a field or button, where they would change a price or count.
   const detach = barcodeScannerDetector.attach({
     minLength: 8,
     swallowKeys: true,
@@ -105,7 +105,7 @@ export function useBarcode(item: StoredItem) {
 
   return reactive({
     current,
-    /** What the box shows: also a scan that is being looked up. */
+    /** The displayed barcode, including a scan that is being checked. */
     shown: computed(() => scanned.value || current.value),
     isListening,
     listen: (isOn: boolean) => void (isListening.value = isOn),

@@ -2,7 +2,7 @@ import type { ItemCount, ListedItem } from '@bridge/server'
 import { computed, reactive } from 'vue'
 import { $dialog, ask, saveCompared, showFailure, useUnsaved } from '@/core'
 import { pieceCountOf } from '../../catalogue/stock-item'
-import { countAfter, countOf, LEAST } from './item-fields'
+import { countAfter, countOf, MIN_COUNTS } from './item-fields'
 import type { StoredItem } from './useItem'
 
 const FAILED: Record<ItemCount, string> = {
@@ -23,27 +23,27 @@ const SAVED: Partial<Record<ItemCount, string>> = {
 }
 
 /**
- * Counts that are changed by what is added and taken. Presses are added up until the server has confirmed the last ones, and
- * go on from what is stored then: what an order has taken meanwhile stays taken.
+ * Changes counts by a difference. Clicks are added up until the last change is stored, and then applied to the stored
+ * count. This keeps what orders have taken meanwhile.
  */
 export function useCounts(item: StoredItem) {
-  /** What was pressed and is not confirmed yet. */
-  const waiting = reactive<Record<ItemCount, number>>({
+  /** Changes that are not stored yet. */
+  const pending = reactive<Record<ItemCount, number>>({
     quantity: 0,
     pieces_per_box: 0,
     piece_quantity: 0,
     safety: 0,
   })
   const shown = computed(() => {
-    const fields = Object.entries(waiting).flatMap(([field, change]) =>
+    const fields = Object.entries(pending).flatMap(([field, change]) =>
       change ? [[field, countAfter(item.record, field as ItemCount, change)]] : [],
     )
     return { ...item.record, ...Object.fromEntries(fields) } as ListedItem
   })
 
-  /** Stores the count that `change` makes out of the stored one. False: the user cancelled. */
+  /** Applies `change` to the stored count. False: the user cancelled. */
   async function store(field: ItemCount, change: number): Promise<boolean> {
-    /** The attempt without a response. */
+    /** The last attempt, in case its response was lost. */
     let last: { from: number; to: number } | undefined
     return saveCompared(
       async () => {
@@ -51,7 +51,7 @@ export function useCounts(item: StoredItem) {
         const from = countOf(stored, field)
         const isStored = from === last?.to
         const to = isStored ? from : countAfter(stored, field, change)
-        // Something was sold meanwhile, before or after the attempt.
+        // An order changed the count before or after the attempt.
         const isUnclear = last && !isStored && from !== last.from
         const conflicts = isUnclear ? [{ label: LABELS[field], theirs: from, mine: to }] : []
         return { stored, from, to, isStored, conflicts }
@@ -62,7 +62,7 @@ export function useCounts(item: StoredItem) {
           await ask('POST /updateProductQuantities', { productId: item.num, [field]: to }, request)
         }
         const changed = { ...stored, [field]: to }
-        waiting[field] -= change
+        pending[field] -= change
         item.put({ ...changed, all_quantity: pieceCountOf(changed) })
         return true
       },
@@ -70,34 +70,34 @@ export function useCounts(item: StoredItem) {
   }
 
   let sending: Promise<boolean> | undefined
-  useUnsaved({ isSaving: () => Object.values(waiting).some(Boolean) })
+  useUnsaved({ isSaving: () => Object.values(pending).some(Boolean) })
 
   async function send(): Promise<boolean> {
     let isStored = true
     for (;;) {
-      const field = (Object.keys(waiting) as ItemCount[]).find((name) => waiting[name])
+      const field = (Object.keys(pending) as ItemCount[]).find((name) => pending[name])
       if (!field) return isStored
-      const failure = await store(field, waiting[field]).then(
+      const failure = await store(field, pending[field]).then(
         (isDone) => !isDone && 'canceled',
         (error: unknown) => error,
       )
       if (!failure) continue
-      // Later presses looked at a number that never came about.
-      waiting[field] = 0
+      // Later clicks were based on a count that was never stored.
+      pending[field] = 0
       isStored = false
       void item.load()
       if (failure !== 'canceled') await showFailure(failure, '오류', FAILED[field])
     }
   }
-  /** From what is shown to another count. Answers whether it has been stored. */
+  /** Changes the displayed count. True if it was stored. */
   function change(field: ItemCount, count: number): Promise<boolean> {
-    waiting[field] += count - countOf(shown.value, field)
+    pending[field] += count - countOf(shown.value, field)
     return (sending ??= send().finally(() => (sending = undefined)))
   }
 
   function step(field: ItemCount, by: 1 | -1) {
     const now = countOf(shown.value, field)
-    if (by > 0 || now > LEAST[field]) void change(field, now + by)
+    if (by > 0 || now > MIN_COUNTS[field]) void change(field, now + by)
   }
 
   async function changeMany(field: ItemCount, sign: 1 | -1) {
@@ -105,7 +105,7 @@ export function useCounts(item: StoredItem) {
     const answer = await $dialog.prompt({ title, type: 'number', min: 0, maxLength: 10 })
     const amount = Number.parseInt(answer ?? '', 10)
     if (!(amount > 0)) return
-    const least = LEAST[field]
+    const least = MIN_COUNTS[field]
     const now = countOf(shown.value, field) || least
     if (sign < 0 && field !== 'safety' && amount > now - least) {
       const text = least
@@ -119,10 +119,10 @@ export function useCounts(item: StoredItem) {
 
   return reactive({
     shown,
-    isWaiting: (field: ItemCount) => waiting[field] !== 0,
+    isPending: (field: ItemCount) => pending[field] !== 0,
     step,
     changeMany,
-    /** When everything that was pressed has come through. */
+    /** Resolves when all changes are stored or have failed. */
     settled: async () => void (await sending),
   })
 }

@@ -5,13 +5,13 @@ import { useQuery } from '@/shell/ui'
 import { barcodeOf, itemNameOf } from '../../catalogue/stock-item'
 
 const silent = { silent: true }
-const without = <Fields extends object>(fields: Fields) =>
+const compact = <Fields extends object>(fields: Fields) =>
   Object.fromEntries(
     Object.entries(fields).filter(([, value]) => value !== undefined && value !== null),
   ) as Partial<Fields>
 
-/** The item that the dialog shows, as it is stored: orders and colleagues change it, too. */
-export function useItem(given: ListedItem, tell: (item: ListedItem & { imageUpdateTime?: number }) => void) {
+/** The item as it is stored. Orders and colleagues change it, too. */
+export function useItem(given: ListedItem, emit: (item: ListedItem & { imageUpdateTime?: number }) => void) {
   const record = shallowRef(given)
 
   async function find(search: string): Promise<ListedItem | undefined> {
@@ -19,17 +19,17 @@ export function useItem(given: ListedItem, tell: (item: ListedItem & { imageUpda
     return contentsList.find(({ num }) => num === given.num)
   }
 
-  /** As it is now. Whoever changes a part of it begins with this, so that the rest stays. */
+  /** Reads the item again. Call this before each change, so that other fields keep their stored values. */
   async function readStored(): Promise<ListedItem> {
     const known = record.value
     const [listed, details] = await Promise.all([
-      // A colleague may have given it another name meanwhile.
+      // A colleague may have renamed it.
       find(barcodeOf(known) || itemNameOf(known)).then((item) => item ?? find('')),
       ask('POST /getProductsDetail', { b_item_id: given.num }, silent),
     ])
     const { productCondition: product_condition, safety, piece_quantity, hashtags } = details
-    const told = without({ product_condition, safety, piece_quantity, hashtags }) as Partial<ListedItem>
-    return { ...known, ...listed, ...told }
+    const filled = compact({ product_condition, safety, piece_quantity, hashtags }) as Partial<ListedItem>
+    return { ...known, ...listed, ...filled }
   }
 
   const reading = useQuery(async ({ signal }) => {
@@ -41,15 +41,15 @@ export function useItem(given: ListedItem, tell: (item: ListedItem & { imageUpda
   return reactive({
     num: given.num,
     record,
-    /** Nothing can be saved before the whole item is known. */
+    /** The item must be read completely before it can be saved. */
     isReady: computed(() => !reading.state),
     reading,
     load: reading.reload,
     readStored,
-    /** It is stored like this now. */
+    /** Call this after storing the item: it updates the dialog and the list. */
     put(item: ListedItem, imageUpdateTime?: number) {
       record.value = item
-      tell({ ...item, ...(imageUpdateTime && { imageUpdateTime }) })
+      emit({ ...item, ...(imageUpdateTime && { imageUpdateTime }) })
     },
   })
 }

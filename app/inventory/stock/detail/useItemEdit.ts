@@ -6,7 +6,7 @@ import { ITEM_LABELS, itemFieldsOf, savedFieldsOf, withFields, type ItemFields }
 import { isFreeBarcode } from './useBarcode'
 import type { StoredItem } from './useItem'
 
-/** The descriptive fields, changed together and saved as a whole. */
+/** Edits the descriptive fields, which are saved together. */
 export function useItemEdit(item: StoredItem) {
   const isEditMode = ref(false)
   let stored = item.record
@@ -19,7 +19,7 @@ export function useItemEdit(item: StoredItem) {
       return itemFieldsOf(stored)
     },
     labels: ITEM_LABELS,
-    // The list shows no item without one.
+    // The list omits items without a name.
     required: ['name3'],
     async save(fields: ItemFields, request) {
       if (
@@ -50,7 +50,7 @@ export function useItemEdit(item: StoredItem) {
     base = itemFieldsOf(item.record)
     form.reset(base)
   }
-  // Beside the form the barcode can be deleted and the item read anew: what was typed stays.
+  // The item can change during editing, for example when its barcode is deleted. Input is kept.
   watch(
     () => item.record,
     (record) => {

@@ -9,24 +9,22 @@ const EXTENSIONS = ['jpg', 'jpeg', 'png', 'pdf']
 export const PICTURE_TYPES = EXTENSIONS.map((name) => `.${name}`).join(',')
 const silent = { silent: true }
 
-/** The name of a picture that was dragged here from a web page. */
-function droppedFileName(address: string): string {
+function fileNameOf(address: string): string {
   const extension = address.split('.').at(-1)!.split('?')[0].toLowerCase()
   return `image.${EXTENSIONS.includes(extension) ? extension : 'jpg'}`
 }
 
-/** The picture of the item. It is stored at once, with the fields as they are stored: what is being typed stays out. */
+/** The item's image. Changes are stored at once, together with the stored fields, not with unsaved input. */
 export function usePicture(item: StoredItem) {
   const preview = ref('')
   const time = ref(Date.now())
 
-  function show(address: string) {
+  function setPreview(address: string) {
     if (preview.value.startsWith('blob:')) URL.revokeObjectURL(preview.value)
     preview.value = address
   }
-  onScopeDispose(() => show(''))
+  onScopeDispose(() => setPreview(''))
 
-  /** Answers what the server said, or nothing where it failed; the stored picture then stands there again. */
   async function store(picture: { image: File } | { imageUrl: string; imageTitle: string }) {
     const stored = await item.readStored()
     const wanted = { num: item.num, ...pictureFieldsOf(stored), ...picture }
@@ -36,32 +34,32 @@ export function usePicture(item: StoredItem) {
   }
   function put(stored: ListedItem) {
     item.put(stored, time.value)
-    // A first picture has its address from the server.
+    // The server assigns the URL of a first image.
     void item.load()
   }
 
   async function processImageFile(file: File) {
-    show(URL.createObjectURL(file))
+    setPreview(URL.createObjectURL(file))
     try {
       const { stored, imageError, message } = await store({ image: file })
       if (imageError) throw new Error(message || 'imageError')
       put(stored)
     } catch (error) {
-      show('')
+      setPreview('')
       await showFailure(error, '오류', '이미지 업로드 중 오류가 발생했습니다.')
     }
   }
 
-  /** A picture that is dragged here from a web page comes as its address. */
-  async function takeAddress(address: string) {
+  /** Stores an image dragged from a web page. */
+  async function storeFromUrl(address: string) {
     if (!address.startsWith('http')) return
     try {
       const reply = await fetch(address, { referrerPolicy: 'no-referrer', credentials: 'omit' })
       const content = await reply.blob()
       if (!reply.ok || !content.type.startsWith('image/')) throw new Error(`${reply.status} ${content.type}`)
-      await processImageFile(new File([content], droppedFileName(address), { type: content.type }))
+      await processImageFile(new File([content], fileNameOf(address), { type: content.type }))
     } catch {
-      // Most sites give their pictures to servers only.
+      // Most sites refuse requests from a browser, so the server downloads the image.
       await onImageSelected({ url: address, title: itemNameOf(item.record) })
     }
   }
@@ -75,13 +73,13 @@ export function usePicture(item: StoredItem) {
   }
 
   async function onImageSelected({ url, title }: { url: string; title: string }) {
-    show(url)
+    setPreview(url)
     const busy = $dialog.busy('이미지 처리 중', '선택한 이미지를 처리하고 있습니다...')
     try {
       const { stored, imageError } = await store({ imageUrl: url, imageTitle: title })
       busy.close()
       if (imageError) {
-        show('')
+        setPreview('')
         const text = '이미지 저장에 실패했습니다. 해당 이미지 URL이 유효하지 않을 수 있습니다.'
         return await $dialog.alert('error', '이미지 등록 실패', text)
       }
@@ -89,7 +87,7 @@ export function usePicture(item: StoredItem) {
       await $dialog.alert('success', '성공', '이미지가 성공적으로 등록되었습니다.')
     } catch (error) {
       busy.close()
-      show('')
+      setPreview('')
       await showFailure(error, '오류', '이미지 처리 중 오류가 발생했습니다.')
     }
   }
@@ -112,7 +110,7 @@ export function usePicture(item: StoredItem) {
       return showFailure(error, '오류', '이미지 삭제 중 오류가 발생했습니다.')
     }
     time.value = Date.now()
-    show('')
+    setPreview('')
     item.put({ ...item.record, imageUrl: '', image_url: '', image: '', img: '' }, time.value)
     await $dialog.alert('success', '성공', message || '이미지가 삭제되었습니다.')
   }
@@ -122,7 +120,7 @@ export function usePicture(item: StoredItem) {
     time,
     hasOwn: () => Boolean(preview.value || ownPictureOf(item.record)),
     processImageFile,
-    takeAddress,
+    storeFromUrl,
     searchWeb,
     deleteImage,
   })

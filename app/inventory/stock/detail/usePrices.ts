@@ -1,7 +1,7 @@
 import type { ListedItem } from '@bridge/server'
 import { computed, reactive, ref } from 'vue'
 import { $dialog, ask, compareEdits, saveCompared, showFailure, useUnsaved } from '@/core'
-import { PRICES, wonOf } from '../../catalogue/stock-item'
+import { parseWon, PRICES } from '../../catalogue/stock-item'
 import type { StoredItem } from './useItem'
 
 type PriceKey = (typeof PRICES)[number]['key']
@@ -9,16 +9,16 @@ const eachPrice = <Value>(valueOf: (price: (typeof PRICES)[number]) => Value) =>
   Object.fromEntries(PRICES.map((price) => [price.key, valueOf(price)])) as Record<PriceKey, Value>
 const LABELS = eachPrice(({ label }) => label)
 
-/** Each price has a field of its own; one save sends those that are open, the others stay as they are stored. */
+/** Each price has its own field. Saving sends the open ones; the others keep their stored value. */
 export function usePrices(item: StoredItem) {
-  /** What stands in the open fields. */
+  /** The input of the open fields. */
   const typed = reactive<Partial<Record<PriceKey, number | null>>>({})
-  /** The stored prices when their fields were opened. */
+  /** The stored prices at the time their fields were opened. */
   const opened: Partial<Record<PriceKey, number>> = {}
   const isSaving = ref(false)
   const isOpen = (key: PriceKey) => key in typed
   const isChanged = computed(() =>
-    PRICES.some(({ key }) => isOpen(key) && (typed[key] ?? 0) !== wonOf(item.record[key])),
+    PRICES.some(({ key }) => isOpen(key) && (typed[key] ?? 0) !== parseWon(item.record[key])),
   )
 
   async function updateProduct() {
@@ -29,7 +29,7 @@ export function usePrices(item: StoredItem) {
       const isSaved = await saveCompared(
         async () => {
           const stored = await item.readStored()
-          const theirs = eachPrice(({ key }) => wonOf(stored[key]))
+          const theirs = eachPrice(({ key }) => parseWon(stored[key]))
           const base = eachPrice(({ key }) => (key in sent ? opened[key]! : theirs[key]))
           const mine = eachPrice(({ key }) => (key in sent ? (sent[key] ?? 0) : theirs[key]))
           return { stored, ...compareEdits(LABELS, base, mine, theirs) }
@@ -57,7 +57,7 @@ export function usePrices(item: StoredItem) {
     isSaving,
     isOpen,
     open(key: PriceKey) {
-      opened[key] = wonOf(item.record[key])
+      opened[key] = parseWon(item.record[key])
       typed[key] = opened[key] || null
     },
     type: (key: PriceKey, price: number | null) => void (typed[key] = price),

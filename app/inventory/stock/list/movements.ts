@@ -1,13 +1,13 @@
 import type { StockLogEntry } from '@bridge/server'
 
-/** A recorded change of the stock, as a line of the panel. */
+/** A stock movement as shown in the panel. */
 export interface StockMovement {
   type: 'in' | 'out' | 'adjust'
   product: string
   reason: string
-  /** The customer, unless the reason names them. */
+  /** The customer's name, unless `reason` contains it. */
   person: string
-  /** Reason or person names a customer. */
+  /** `reason` or `person` contains a customer's name. */
   isPersonal: boolean
   qtyDisplay: string
   time: string

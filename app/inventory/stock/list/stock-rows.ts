@@ -3,14 +3,14 @@ import {
   barcodeOf,
   colourOf,
   itemNameOf,
-  freshPicture,
+  bypassCache,
   ownPictureOf,
   pieceCountOf,
   sizeOf,
-  wonOf,
+  parseWon,
 } from '../../catalogue/stock-item'
 
-/** How the stock stands against its safety stock, the most urgent first. */
+/** Stock compared with the safety stock, most urgent first. */
 const STOCK_STATUSES = ['품절', '부족', '안전', '충분'] as const
 type StockStatus = (typeof STOCK_STATUSES)[number]
 
@@ -20,17 +20,17 @@ function stockStatusOf(current: number, safety: number): StockStatus {
   return current === safety ? '안전' : '충분'
 }
 
-/** An item as the inventory page shows it. */
+/** An item in the stock list. */
 export interface StockRow {
   num: number
   category: string
   name: string
-  /** Its model. */
+  /** The model. */
   spec: string
   code: string
   target: string
   barcode: string
-  /** What it is sold for, else its monthly rent. */
+  /** The sale price, or the monthly rent if there is none. */
   price: number
   isRentalPrice: boolean
   color: string
@@ -40,14 +40,14 @@ export interface StockRow {
   note: string
   safety: number
   status: StockStatus
-  /** Address of its own picture. */
+  /** The URL of its image. */
   image: string
   item: ListedItem
 }
 
-/** `time` is when the pictures were last fetched anew. */
+/** `time`: when images were last reloaded. */
 export function stockRowOf(item: ListedItem, time = 0): StockRow {
-  const [sale, rent] = [wonOf(item.price), wonOf(item.price2)]
+  const [sale, rent] = [parseWon(item.price), parseWon(item.price2)]
   const current = pieceCountOf(item)
   const safety = Math.trunc(Number(item.safety)) || 0
   return {
@@ -66,12 +66,12 @@ export function stockRowOf(item: ListedItem, time = 0): StockRow {
     note: item.note ?? '',
     safety,
     status: stockStatusOf(current, safety),
-    image: freshPicture(ownPictureOf(item), time),
+    image: bypassCache(ownPictureOf(item), time),
     item,
   }
 }
 
-/** Where a category stands in the list, by the first of these words that its name holds. */
+/** The order of categories. Each line has words to find in their names. */
 const CATEGORY_WORDS = [
   ['보행보조복지용구'],
   ['욕창관련용품'],
@@ -97,7 +97,7 @@ function categoryRank(name: string): number {
 
 const LETTER_SIZES = [['S', 'SS'], ['M'], ['L'], ['XL'], ['XXL', '2XL'], ['XXXL', '3XL']]
 const WORD_SIZES = ['소', '중', '대', '중대형', '대형', '특대', '특대형']
-/** S, M, L before 소, 중, 대 before numbers before everything else. */
+/** Sorts S, M, L before 소, 중, 대 before numbers before everything else. */
 function sizeRank(size: string): number {
   if (!size) return 1000
   const letters = LETTER_SIZES.findIndex((names) => names.includes(size.toUpperCase()))
@@ -108,11 +108,11 @@ function sizeRank(size: string): number {
   return digits ? 100 + Number(digits) : 999
 }
 
-/** Items of one category and model, which stand together. */
+/** Items of one category and model. */
 export interface StockGroup {
   key: string
   items: StockRow[]
-  /** Pieces of all of them. */
+  /** Total pieces. */
   total: number
 }
 
@@ -120,7 +120,7 @@ const { compare } = new Intl.Collator('ko-KR')
 const urgency = ({ status }: StockRow) => STOCK_STATUSES.indexOf(status)
 const titleOf = ({ items: [first] }: StockGroup) => (first.spec || first.name).toLowerCase()
 
-/** The blocks of a page: what runs short leads its block, sizes follow each other. */
+/** Groups the rows of a page. Groups are sorted by category and model, their items by size. */
 export function stockGroupsOf(rows: readonly StockRow[]): StockGroup[] {
   const groups = new Map<string, StockGroup>()
   for (const row of [...rows].sort((one, other) => urgency(one) - urgency(other))) {

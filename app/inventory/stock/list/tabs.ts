@@ -1,6 +1,6 @@
 import { SHOPS, type ShopKey } from '@bridge/index'
 
-/** The own stock by kind, then what each supplier shop offers. */
+/** Tabs for the company's stock, followed by tabs for supplier shops. */
 export const STOCK_TABS = [
   { key: 'purchase', label: '전체' },
   { key: 'diabetes', label: '당뇨용품' },
@@ -26,20 +26,20 @@ const TAB_CATEGORIES: Record<StockTab, string> = {
   oxygen: '호흡(석션용품)',
   assist: ASSISTIVE,
 }
-/** Categories with a tab of their own are no chips of "전체". */
+/** Categories with their own tab are not offered as chips. */
 export const TABBED_CATEGORIES = [ASSISTIVE, TAB_CATEGORIES.diabetes]
 
-/** What the chips have chosen; all are empty at first. */
+/** The active filters; "" for none. */
 export interface StockFilter {
   tab: StockTab
   category: string
-  /** Below the category of assistive devices. */
+  /** A subcategory of assistive devices. */
   subcategory: string
   location: string
 }
 
-/** The categories that the server is asked for, by the list and by the edits of a whole category. */
-export const categoriesAskedFor = ({ tab, category, subcategory }: Omit<StockFilter, 'location'>) => ({
+/** The categories to request for the list and for bulk edits. */
+export const requestedCategories = ({ tab, category, subcategory }: Omit<StockFilter, 'location'>) => ({
   category: category || TAB_CATEGORIES[tab],
   subcategory: tab === 'oxygen' ? '산소발생기' : subcategory,
 })

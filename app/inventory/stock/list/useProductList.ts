@@ -17,12 +17,12 @@ import { useList, type List } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../../catalogue/categories/category-tree'
 import { isWebAddress } from '../../catalogue/purchase/purchase-lines'
 import { fetchCatalogCredentials } from '../../catalogue/purchase/shop-login'
-import { freshPicture } from '../../catalogue/stock-item'
+import { bypassCache } from '../../catalogue/stock-item'
 import { compareStockLocations } from '../../stock-location'
 import { stockGroupsOf, stockRowOf, type StockGroup, type StockRow } from './stock-rows'
 import {
-  categoriesAskedFor,
   isShopTab,
+  requestedCategories,
   shopOfTab,
   type ShopTab,
   type StockFilter,
@@ -32,14 +32,14 @@ import { useStockFigures } from './useStockFigures'
 
 const noChips = { category: '', subcategory: '', location: '' }
 const request = { silent: true }
-const logged = (what: string) => (error: Error) => console.error(`${what} 불러오기 실패:`, error.message)
+const report = (what: string) => (error: Error) => console.error(`${what} 불러오기 실패:`, error.message)
 
-/** The own stock and the catalogues of the supplier shops, page by page, with what stands around them. */
+/** State of the stock page: the company's stock, the products of supplier shops, filters and figures. */
 export function useProductList() {
   const tab = ref<StockTab | ShopTab>('purchase')
   const isShop = computed(() => isShopTab(tab.value))
 
-  /** Pictures are fetched anew with every question, and after one of them has changed. */
+  /** Images are reloaded with each query, and after one of them changed. */
   let pictureTime = Date.now()
 
   const stock = useList<StockRow, StockFilter>({
@@ -47,7 +47,7 @@ export function useProductList() {
     filter: { tab: 'purchase', ...noChips },
     enabled: () => !isShop.value,
     async read({ location, search, page, tab, category, subcategory }, request) {
-      const asked = categoriesAskedFor({ tab, category, subcategory })
+      const asked = requestedCategories({ tab, category, subcategory })
       const wanted = { page, search, stockSt: 0, status: '', ...asked, location, company: '' } as const
       const { contentsList, totalItems, totalPages } = await ask('POST /getProducts', wanted, request)
       const groups = stockGroupsOf(contentsList.map((item) => stockRowOf(item, pictureTime)))
@@ -69,7 +69,7 @@ export function useProductList() {
       const soldOut = contentsList.filter(({ is_out_of_stock }) => is_out_of_stock)
       const rows = [...soldOut, ...contentsList.filter((item) => !soldOut.includes(item))].map((item) => ({
         ...item,
-        image: freshPicture(item.image ?? '', pictureTime),
+        image: bypassCache(item.image ?? '', pictureTime),
       }))
       return { rows, total: totalItems ?? 0, pages: totalPages ?? 1 }
     },
@@ -91,7 +91,7 @@ export function useProductList() {
     ),
   )
 
-  // What stands on the chips: it comes with the first rows, so that they need not move down for it.
+  // Chips appear together with the first rows, so that the rows don't move.
   const categories = shallowRef<ProductCategory[]>([])
   const locations = shallowRef<string[]>([])
   const shopCategories = shallowRef<string[]>([])
@@ -106,7 +106,7 @@ export function useProductList() {
     locations.value = [...data].sort(compareStockLocations)
   }
   const loadChips = () =>
-    Promise.all([loadCategories().catch(logged('카테고리 트리')), loadLocations().catch(logged('재고위치'))])
+    Promise.all([loadCategories().catch(report('카테고리 트리')), loadLocations().catch(report('재고위치'))])
   const newestShop = abortPrevious()
   async function loadShopCategories(source: ShopTab) {
     const signal = newestShop()
@@ -116,11 +116,11 @@ export function useProductList() {
       const { data } = await ask('GET /getNoninsuredCategories', asked, { ...request, signal })
       if (!signal.aborted) shopCategories.value = data
     } catch (error) {
-      if (!signal.aborted) logged('비급여 상품 카테고리')(error as Error)
+      if (!signal.aborted) report('비급여 상품 카테고리')(error as Error)
     }
   }
 
-  // The rows come first; figures and panels follow.
+  // Rows are loaded first, figures and panels later.
   const figures = useStockFigures()
   void loadChips()
   void firstRows.then(afterPaint).then(figures.load)
@@ -140,7 +140,7 @@ export function useProductList() {
     }
   }
 
-  /** How many conditions are in force beside the tab. */
+  /** Number of active filters, without the tab. */
   const conditions = computed(() => {
     const { category, subcategory, location } = stock.filter
     const chosen = isShop.value ? [goods.filter.category] : [category || subcategory, location]
@@ -154,22 +154,22 @@ export function useProductList() {
 
   watch([() => stock.queryCount, () => goods.queryCount], () => (pictureTime = Date.now()))
 
-  const loadAround = coalesce(() => Promise.all([loadChips(), figures.load()]))
+  const loadExtras = coalesce(() => Promise.all([loadChips(), figures.load()]))
   async function refresh() {
-    await Promise.all([shown.value.reload(), loadAround()])
+    await Promise.all([shown.value.reload(), loadExtras()])
   }
   onReactivated(() => {
     pictureTime = Date.now()
     return refresh()
   })
 
-  /** A scan looks for its item, and its Enter presses nothing. */
+  /** A scan searches for the item. Its Enter presses no button. */
   let detach: (() => void) | undefined
   onActivated(() => {
     detach = barcodeScannerDetector.attach({
       minLength: 8,
       swallowKeys: true,
-      // In the search box, too: the next scan takes the place of the last one.
+      // Also in the search box, where a new scan replaces the last one.
       inFields: () => !isCovered(),
       onScan: (code) => void (isCovered() || (shown.value.search = code)),
     })
@@ -183,14 +183,14 @@ export function useProductList() {
       void stock.reload()
     }
     await openScreen('product-detail', { item, onItemUpdated, onProductDeleted: () => void stock.reload() })
-    await loadAround()
+    await loadExtras()
   }
 
-  /** Every item of the category in sight, whatever is searched for; nothing when there is none. */
+  /** All items of the current category, regardless of the search; null if there are none. */
   async function loadAllForBulkEdit(): Promise<ListedItem[] | null> {
     const busy = $dialog.busy('품목 불러오는 중...', '현재 카테고리의 전체 품목을 확인하고 있습니다.')
     try {
-      const asked = categoriesAskedFor(stock.filter)
+      const asked = requestedCategories(stock.filter)
       const wanted = { page: 0, search: '', stockSt: 0, status: '', ...asked, location: '' } as const
       const { contentsList } = await ask('POST /getProducts', wanted, request)
       if (contentsList.length) return contentsList
@@ -203,7 +203,7 @@ export function useProductList() {
     return null
   }
 
-  /** The item's page in its shop, signed in where the company has a login there. The address comes from outside. */
+  /** Opens the product page of a shop, signed in if possible. The URL is external data, so it is checked. */
   async function openShopPage({ source_url = '', source = '' }: CatalogItem) {
     if (!isWebAddress(source_url)) return
     const host = desktop()

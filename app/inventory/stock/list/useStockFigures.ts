@@ -4,7 +4,6 @@ import { ask, isCanceled, retryTogether } from '@/core'
 import { itemNameOf } from '../../catalogue/stock-item'
 import { stockMovementOf, type StockMovement } from './movements'
 
-/** An item of the safety-stock list. */
 interface SafetyStock {
   num: number
   name: string
@@ -20,7 +19,7 @@ const safetyStockOf = (item: ListedItem): SafetyStock => ({
   safety: Number(item.safety) || 0,
 })
 
-/** What the figure cards and the two panels beside the list say. One that can't be read stays as it was, or unknown. */
+/** Data of the figure cards and side panels. If a part can't be read, it keeps its last value. */
 export function useStockFigures() {
   const safetyStock = shallowRef<SafetyStock[]>()
   const movements = shallowRef<StockMovement[]>()
@@ -48,7 +47,7 @@ export function useStockFigures() {
       oxygen.value = (await ask('GET /getOxygenStatusSummary', {}, request)).data
     },
   }
-  const tellRead = retryTogether(load)
+  const report = retryTogether(load)
   async function load() {
     isLoading.value = true
     let isRead = true
@@ -61,7 +60,7 @@ export function useStockFigures() {
       ),
     )
     isLoading.value = false
-    tellRead(isRead)
+    report(isRead)
   }
 
   return reactive({
@@ -72,7 +71,7 @@ export function useStockFigures() {
     value,
     oxygen,
     soldOut: computed(() => safetyStock.value?.filter(({ current }) => current <= 0).length),
-    /** What must be ordered, the largest shortfall first. */
+    /** Items to reorder, largest shortfall first. */
     short: computed(() =>
       safetyStock.value
         ?.filter(({ current, safety }) => current < safety)

@@ -3,7 +3,7 @@ import { $apiUrls, $format } from '@/core'
 import { parsePrice } from '../bulk/lines'
 import type { PriceTag } from './sheets'
 
-/** The price may lie in a record of its own. */
+/** The server sends a price or `{ price }`. */
 const amountOf = (value: unknown) =>
   parsePrice(value instanceof Object && 'price' in value ? value.price : value)
 
@@ -11,7 +11,7 @@ function pictureOf({ imageUrl, image_url, code, num }: ListedItem): string {
   return imageUrl || image_url || `${$apiUrls.s3Bucket}/Product-image/${encodeURIComponent(code || num)}.jpg`
 }
 
-/** The tag of an item, without its code. What is not sold is rented. */
+/** The price tag without its QR code. Items without a sale price show their rent. */
 export function priceTagOf(item: ListedItem): PriceTag {
   const { name3, price, price2, color, size, options } = item
   const sale = amountOf(price)

@@ -1,6 +1,6 @@
 import { escapeHtml } from '@/core'
 
-/** What stands on the tag of an item; pictures are addresses, "" for none. */
+/** Images are URLs, "" for none. */
 export interface PriceTag {
   title: string
   option: string
@@ -8,7 +8,6 @@ export interface PriceTag {
   code: string
   picture: string
 }
-/** The tag of a place. */
 export interface LocationTag {
   location: string
   code: string
@@ -16,7 +15,6 @@ export interface LocationTag {
 
 const FONT = `font-family: Pretendard, 'Malgun Gothic', sans-serif`
 
-/** So many tags to a sheet; the rest follows on the next. */
 function sheetsHtml(title: string, tags: readonly string[], perSheet: number, style: string): string {
   const sheets = Array.from({ length: Math.ceil(tags.length / perSheet) }, (_, sheet) =>
     tags.slice(sheet * perSheet, (sheet + 1) * perSheet).join(''),
@@ -42,7 +40,7 @@ const priceCard = ({ title, option, price, code, picture }: PriceTag) => `<div c
 const LONG_TITLE =
   'display: -webkit-box; -webkit-box-orient: vertical; overflow: hidden; overflow-wrap: anywhere'
 
-/** Cards of 80 by 45 mm to cut out, ten to a sheet. Five rows fill its height to the millimetre. */
+/** Cards of 80 × 45 mm to cut out, ten per sheet. Five rows fill the exact height of a sheet. */
 export const printedPriceTags = (tags: readonly PriceTag[]): string =>
   sheetsHtml(
     '가격표 인쇄',
@@ -60,7 +58,7 @@ export const printedPriceTags = (tags: readonly PriceTag[]): string =>
     .product-image { bottom: 10px }`,
   )
 
-/** Cards to look at and send, sixteen to a page. */
+/** Cards to view on screen or to send, sixteen per page. */
 export const savedPriceTags = (tags: readonly PriceTag[]): string =>
   sheetsHtml(
     '가격표',
@@ -77,9 +75,9 @@ export const savedPriceTags = (tags: readonly PriceTag[]): string =>
     .product-image { width: 80px; height: 80px; object-fit: contain }`,
   )
 
-/** Room for the name beside its code, in pixels. */
+/** Width for the name beside its QR code, in pixels. */
 const NAME_WIDTH = 134
-/** Long names are written smaller, so that none runs under its code. */
+/** Long names get a smaller font, so that they don't overlap the QR code. */
 function nameSize(location: string): number {
   const ems = [...location].reduce(
     (sum, letter) => sum + (/[ -~]/.test(letter) ? (/[-.: ]/.test(letter) ? 0.4 : 0.68) : 1),
@@ -88,7 +86,7 @@ function nameSize(location: string): number {
   return Math.min(50, Math.floor(NAME_WIDTH / ems))
 }
 
-/** Labels of 80 by 45 mm for shelves and bins, ten to a sheet. */
+/** Labels of 80 × 45 mm for shelves and bins, ten per sheet. */
 export const printedLocationTags = (tags: readonly LocationTag[]): string =>
   sheetsHtml(
     '위치 QR 코드 인쇄',
@@ -108,7 +106,7 @@ export const printedLocationTags = (tags: readonly LocationTag[]): string =>
     .location-qr-code { display: block; width: 100%; height: 100%; object-fit: contain }`,
   )
 
-/** What the code of a place holds: a small record that a reader can tell from a barcode. */
+/** Content of a location's QR code. As encoded JSON, it can't be confused with a barcode. */
 export function locationPayload(location: string): string {
   const bytes = new TextEncoder().encode(JSON.stringify({ location }))
   return btoa(String.fromCharCode(...bytes))

@@ -9,7 +9,7 @@ import { qrCodeOf } from '../qr-code'
 import { priceTagOf } from './price-tag'
 import { locationPayload, printedLocationTags, printedPriceTags, savedPriceTags } from './sheets'
 
-/** The tags as they come out of the printer. */
+/** Tests the tags in print layout. */
 let page: Page
 beforeAll(async () => {
   const { browser } = await startDevPage()
@@ -22,7 +22,7 @@ async function pagesOf(html: string): Promise<number> {
   return (await PDFDocument.load(await page.pdf({ preferCSSPageSize: true }))).getPageCount()
 }
 const MM = 96 / 25.4
-/** What a phone reads on each tag, and the size of the tag. */
+/** The decoded QR code and the size of each tag, in millimetres. */
 async function readTags(selector: string) {
   const tags = []
   for (const tag of await page.locator(selector).all()) {
@@ -55,7 +55,7 @@ const items = Array.from({ length: 17 }, (_, index) => ({
   size: index % 2 ? 'L' : '',
 })) as ListedItem[]
 
-test('seventeen price tags are ten and seven, each of 80 by 45 mm with a code that can be read', async () => {
+test('seventeen price tags take two sheets; each is 80 × 45 mm with a readable code', async () => {
   const tags = await Promise.all(
     items.map(async (item) => ({ ...priceTagOf(item), picture: '', code: await qrCodeOf(item.bcode!) })),
   )
@@ -69,7 +69,7 @@ test('seventeen price tags are ten and seven, each of 80 by 45 mm with a code th
   expect(await readTags('.price-card')).toEqual(items.map(({ bcode }) => ({ text: bcode, size: [80, 45] })))
 })
 
-test('places come ten to a sheet; a long name leaves its code alone', async () => {
+test('ten location labels fit on a sheet; a long name does not cover the code', async () => {
   const tagOf = async (location: string) => ({
     location,
     code: await qrCodeOf(locationPayload(location), { level: 'L', width: 200 }),

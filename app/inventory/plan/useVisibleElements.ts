@@ -1,18 +1,18 @@
 import type { DrawingNode } from '@bridge/server'
 import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
-import { toCanvas, type View } from './geometry'
+import { toPlan, type View } from './geometry'
 
-/** The plan comes into sight in steps of this size, so that not every movement draws anew. */
+/** The rendered area changes in steps of this size, so that most movements render nothing. */
 const STEP = 200
-/** Below this zoom nobody can read the letters of a cell. */
+/** Below this zoom, the text of a cell is illegible. */
 const LEGIBLE_ZOOM = 0.45
 
-/** The value of last time while it holds the same: whoever depends on it is left alone. */
-const kept = <Item>(items: Item[], last?: Item[]) =>
+/** Returns the previous array if the items are the same, so that dependent values are not computed again. */
+const reuseIfEqual = <Item>(items: Item[], last?: Item[]) =>
   last?.length === items.length && items.every((item, index) => item === last[index]) ? last : items
 
-/** What of the plan is drawn: the elements in sight, and the cells of shelves where they can be read. */
-export function useSight(
+/** The elements to render: those in the visible area, and those with legible text. */
+export function useVisibleElements(
   area: Readonly<Ref<HTMLElement | null>>,
   view: Readonly<Ref<View>>,
   nodes: () => DrawingNode[],
@@ -27,30 +27,30 @@ export function useSight(
   onBeforeUnmount(() => observer.disconnect())
 
   const edges = computed((last?: number[]) => {
-    const from = toCanvas(view.value, { x: 0, y: 0 })
-    const to = toCanvas(view.value, size.value)
+    const from = toPlan(view.value, { x: 0, y: 0 })
+    const to = toPlan(view.value, size.value)
     const seen = [
       ...[from.x, from.y].map((edge) => (Math.floor(edge / STEP) - 1) * STEP),
       ...[to.x, to.y].map((edge) => (Math.ceil(edge / STEP) + 1) * STEP),
     ]
-    // While the wheel turns nothing is taken away: it may turn back.
+    // During zooming nothing is removed, because the user may zoom back.
     const wanted =
       last && isZooming.value
         ? seen.map((edge, at) => (at < 2 ? Math.min(edge, last[at]) : Math.max(edge, last[at])))
         : seen
-    return kept(wanted, last)
+    return reuseIfEqual(wanted, last)
   })
   const drawn = computed((last?: DrawingNode[]) => {
     const [left, top, right, bottom] = edges.value
     const isSeen = ({ x, y, width, height, rotation }: DrawingNode) => {
-      // Turned about its corner it may lie on any side of it.
+      // A rotated element can be on any side of its corner.
       const reach = rotation ? width + height : 0
       return x - reach < right && y - reach < bottom && x + width + reach > left && y + height + reach > top
     }
-    return kept(nodes().filter(isSeen), last)
+    return reuseIfEqual(nodes().filter(isSeen), last)
   })
 
-  /** The elements with letters that can be read. Letters go at once, and come when the wheel rests. */
+  /** Elements with legible text. When zooming, text disappears at once and returns at the end. */
   const legible = shallowRef(new Set<DrawingNode>())
   watch(
     [drawn, isZooming, () => view.value.zoom >= LEGIBLE_ZOOM],
