@@ -15,7 +15,7 @@ const press = (name: string, within: Pick<typeof page, 'getByRole'> = page) =>
   within.getByRole('button', { name, exact: true }).first().click()
 const card = (title: string) => page.locator('.Card', { has: page.getByRole('heading', { name: title }) })
 
-test('a colleague gets the right to manage; the last one who has it keeps it', async () => {
+test('a colleague can become an administrator; the last administrator stays one', async () => {
   const staff = card('담당자 목록')
   const mark = (name: string) => staff.getByRole('row', { name: new RegExp(name) }).locator('.role')
   await mark('한지우').click()
@@ -28,7 +28,7 @@ test('a colleague gets the right to manage; the last one who has it keeps it', a
   expect(server.as().records.first('staff', { userId: 'staff' })!.role).toBe('admin')
 })
 
-test('a service has one connection, changed where it stands; the stored password stays when none is typed', async () => {
+test('a service has one connection, and an edit updates it', async () => {
   const stored = () => server.as().records.list('service_connections', { apiType: 'thebill' })
   const before = stored()
   await card('회사 정보')
@@ -56,7 +56,7 @@ test('a service has one connection, changed where it stands; the stored password
   await press('닫기', services)
 })
 
-test('a firm that has joined Barobill already is led to the check that connects it', async () => {
+test('a company that is already a member of Barobill is told how to connect', async () => {
   const { records } = server.as()
   records.remove('service_connections', { apiType: 'barobill' })
   await card('회사 정보')
@@ -87,7 +87,7 @@ test('a firm that has joined Barobill already is led to the check that connects 
   await press('닫기', dialog('저장하지 않고 닫을까요?'))
 })
 
-test('papers arrive one by one; the one that does not stays to be sent again', async () => {
+test('documents are uploaded one by one; a refused one can be sent again', async () => {
   await press('문서 등록', card('회사 정보'))
   const papers = dialog('보장구 문서 관리')
   const names = ['통장사본.pdf', '허가증.pdf', '신고증.pdf']
@@ -105,7 +105,7 @@ test('papers arrive one by one; the one that does not stays to be sent again', a
   await press('닫기', papers)
 })
 
-test('the firm is asked for its records, says yes, and the header offers the other one', async () => {
+test('after the company has approved a sharing request, the header lists the other company', async () => {
   const shares = card('공유 업체 관리')
   await press('승인', shares)
   await press('승인', dialog('공유 요청 승인'))
@@ -122,7 +122,7 @@ test('the firm is asked for its records, says yes, and the header offers the oth
   await press('취소', asking)
 })
 
-test('two administrators change the company at once, and one of them the own password', async () => {
+test('two administrators edit the company at once; a new own password does not end the session', async () => {
   await press('수정', card('회사 정보'))
   const company = dialog('거래처 정보 수정')
   await company.getByLabel('팩스 번호').fill('02-1')
@@ -146,7 +146,7 @@ test('two administrators change the company at once, and one of them the own pas
   await card('담당자 목록').getByText('한지우').waitFor()
 })
 
-test('what the firm has is not called none while nobody knows; parts that failed come back together', async () => {
+test('unreadable parts are not shown as empty, and one retry reloads them all', async () => {
   const refused = { refused: 409, reply: { message: '점검 중입니다.' } }
   server.next('GET /getApiList', refused)
   server.next('GET /getShareRequests', refused)
@@ -167,7 +167,7 @@ const enter = async (id: string, path: string) => {
   await page.goto(origin + path)
 }
 
-test('the operator writes what is new, and everybody else reads it and takes its file', async () => {
+test('the operator writes an announcement; others read it and download its file', async () => {
   await enter('operator', '/announcement')
   await press('공지 추가')
   const form = dialog('공지사항 작성')
@@ -203,7 +203,7 @@ test('the operator writes what is new, and everybody else reads it and takes its
   expect(saved.suggestedFilename()).toBe('안내.PDF')
 })
 
-test('a shop without a login leads straight to the fields for it', async () => {
+test('the button of a shop without a login opens its form', async () => {
   await enter('operator', '/manage/system')
   const shop = card('카탈로그 사이트 계정').getByRole('listitem').filter({ hasText: '가하' })
   await shop.getByRole('button', { name: '계정 등록' }).click()
@@ -212,7 +212,7 @@ test('a shop without a login leads straight to the fields for it', async () => {
   await enter('staff', '/announcement')
 })
 
-test('a year whose figures do not come is not shown with those of another', async () => {
+test('if the figures of a year cannot be loaded, those of another are not shown', async () => {
   await page.goto(`${origin}/manage/data`)
   const trend = card('매출 추이')
   await trend.getByText('이 기간에 매출 데이터가 없습니다').waitFor()
@@ -223,7 +223,7 @@ test('a year whose figures do not come is not shown with those of another', asyn
   await trend.waitFor({ state: 'detached' })
 })
 
-test('a maker asks once for each question, and a mark that is refused goes back', async () => {
+test('each filter of a manufacturer sends one request, and a refused payment mark is reset', async () => {
   const { records } = server.as()
   const order = { name: '남궁솔', orderdate: todayInKorea(), delivery_method: 3, delivery_status: 2 }
   const { num } = records.add('orders', { ...order, logistics_order_number: 'L1' })

@@ -1,21 +1,21 @@
 import type { ShopKey } from '@bridge/index'
 
-/** The screens of this area, what they are given and what they answer, and what it tells the page. */
+/** The dialogs of this area with their props, and its page events. */
 declare module '@/core/dialogs/screens' {
   interface Screens {
     'catalog-account': (props?: {
-      /** Whose login is entered at once. */
+      /** The shop whose login is edited first. */
       site?: ShopKey
       onAccountsUpdated?: () => void
     }) => void
-    /** Logins at the services that the central server reaches for the company. */
+    /** Connections to external services. */
     'service-connections': (props?: { onApiUpdated?: () => void }) => void
   }
 }
 
 declare module '@/core/page/page-events' {
   interface PageEvents {
-    /** A company shares its records with this one, or no longer. */
+    /** The list of companies that share their records has changed. */
     sharedCompaniesChanged: void
   }
 }

@@ -2,9 +2,9 @@ import { describe, expect, test } from 'vitest'
 import {
   extensionOf,
   fileSizeText,
+  hasVersion,
   isNew,
   longDate,
-  namesVersion,
   noteLines,
   notesText,
   previewOf,
@@ -17,9 +17,9 @@ test.each([
   ['v2.3 업데이트', false],
   ['1.2.3.4', false],
   ['a.2.5.3', false],
-])('whether a title names a version: %s', (title, names) => expect(namesVersion(title)).toBe(names))
+])('the title "%s" contains a version: %s', (title, names) => expect(hasVersion(title)).toBe(names))
 
-test('a text goes on as changes when its type becomes "업데이트", and comes back with their categories', () => {
+test('a text becomes a list of changes, and text with their categories again', () => {
   const lines = noteLines('[신규] 달력\r\n\n- 속도 개선\n점검')
   expect(lines.map(({ category, text }) => [category, text])).toEqual([
     ['신규', '달력'],
@@ -37,9 +37,9 @@ describe('a row of the list', () => {
     ['2026-03-05 00:00:00', false, '2026년 3월 5일'],
     ['2026-03-05T15:30:00.000Z', true, '2026년 3월 6일'],
     [null, false, '-'],
-  ])('of %s', (time, fresh, date) => expect([isNew(time, now), longDate(time)]).toEqual([fresh, date]))
+  ])('from %s', (time, fresh, date) => expect([isNew(time, now), longDate(time)]).toEqual([fresh, date]))
 
-  test('previews its first line that says something, and the kind of its file', () => {
+  test('shows the first line with text, and the file extension', () => {
     expect([previewOf('\n  \r\n  셋째 줄 \n넷째'), previewOf(' \n'), previewOf(undefined)]).toEqual([
       '셋째 줄',
       '',

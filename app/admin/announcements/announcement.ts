@@ -10,7 +10,7 @@ import {
   type ReleaseNoteCategory,
 } from '@/shell/release-notes'
 
-/** When the login page shows an announcement. It follows from the type. */
+/** When the login page shows an announcement. This depends on its type. */
 const popups = {
   every: {
     label: '로그인 팝업',
@@ -32,7 +32,7 @@ const popups = {
   },
 } as const
 
-/** In the order in which they are offered. */
+/** In display order. */
 export const ANNOUNCEMENT_TYPES = [
   { value: 'info', label: '공지', popup: popups.every, description: '모든 유저가 꼭 봐야 하는 소식' },
   {
@@ -53,14 +53,14 @@ export const typeLabel = (type: string | undefined): string =>
 export const isPinned = ({ pinned }: Announcement): boolean =>
   [true, 1, '1', 'true'].includes(pinned ?? false)
 
-/** The first line that says something. */
+/** The first line with text. */
 export const previewOf = (content: string | undefined): string =>
   (content ?? '')
     .split('\n')
     .map((line) => line.trim())
     .find(Boolean) ?? ''
 
-/** ".pdf" of "안내.PDF". */
+/** "안내.PDF" → ".pdf" */
 export const extensionOf = (name: string): string => `.${name.split('.').pop()!.toLowerCase()}`
 
 export const isNew = (time: string | null | undefined, now = Date.now()): boolean =>
@@ -72,10 +72,10 @@ export function longDate(time: string | null | undefined): string {
   return day ? `${year}년 ${month}월 ${day}일` : '-'
 }
 
-/** A title by which the login page finds the notes of a version: "v2.3.8 업데이트 안내", but not "v2.3" or "1.2.3.4". */
-export const namesVersion = (title: string): boolean => /(?:^|[^\d.])v?\d+\.\d+\.\d+(?!\d|\.\d)/i.test(title)
+/** The login page finds the notes of a version by their title: "v2.3.8 업데이트 안내", but not "v2.3" or "1.2.3.4". */
+export const hasVersion = (title: string): boolean => /(?:^|[^\d.])v?\d+\.\d+\.\d+(?!\d|\.\d)/i.test(title)
 
-/** A change that is being written down. */
+/** Form fields of a change. */
 export interface NoteLine {
   category: ReleaseNoteCategory
   text: string
@@ -86,7 +86,7 @@ export const noteLine = (category: ReleaseNoteCategory = '신규', text = ''): N
   text,
 })
 
-/** What was written under another type goes on as changes, a line each. */
+/** Turns text into changes, one per line. */
 export function noteLines(content: string): NoteLine[] {
   const lines = parseReleaseNotes(content).map(({ category = '개선', text }: ReleaseNote) =>
     noteLine(category, text),
@@ -102,7 +102,7 @@ export function fileSizeText(bytes: number): string {
   return `${Math.round((bytes / 1024 ** power) * 10) / 10} ${['B', 'KB', 'MB', 'GB'][power]}`
 }
 
-/** All announcements as they are stored now. */
+/** All announcements, as stored now. */
 export const readAnnouncements = (request: object): Promise<Announcement[]> =>
   fetchAllPages(
     async (page) => {

@@ -1,6 +1,6 @@
 import { $dialog, ask, saveFile, showFailure, withBusyDialog } from '@/core'
 
-/** Brings an announcement's file to the user. It is for everybody, the demonstration login included. */
+/** Downloads an announcement's file. The demo login may do this, too. */
 export async function download(id: number, name: string): Promise<void> {
   try {
     const saved = await withBusyDialog('파일 다운로드 중...', '', async () => {

@@ -1,12 +1,12 @@
 import { desktop } from '@/core'
 import { version } from '../../../package.json'
 
-/** The newest version of the program, for the title of what it brings. */
+/** The latest version of the program. */
 export async function releaseVersion(): Promise<string> {
   try {
     const program = (await desktop()?.checkLatestVersions())?.program
     const found = [program?.latest, program?.current].map((text) => String(text ?? '').replace(/^v/i, ''))
-    // A release of the crawler scripts has a number of another kind.
+    // Releases of the crawler scripts have version numbers in another format.
     return found.find((text) => /^\d+\.\d+\.\d+$/.test(text)) ?? version
   } catch (error) {
     console.warn('최신 버전 확인 실패:', (error as Error).message)

@@ -6,7 +6,7 @@ test.each([
   ['2026-03-31', '2026-02-28'],
   ['2026-04-30', '2026-03-30'],
   ['2026-01-15', '2025-12-15'],
-])('until %s it is a month from %s', (end, start) => expect(lastMonthUntil(end)).toEqual({ start, end }))
+])('the month up to %s starts on %s', (end, start) => expect(lastMonthUntil(end)).toEqual({ start, end }))
 
 test.each([
   [{ is_canceled: 1, delivery_status: 1 }, '취소', true],
@@ -14,7 +14,7 @@ test.each([
   [{ delivery_status: 4 }, '회수완료', false],
   [{ delivery_status: '5' }, '배송중', false],
   [{}, '-', false],
-])('%o is called %s', (order, label, canceled) =>
+])('%o is shown as %s', (order, label, canceled) =>
   expect([statusLabel({ num: 1, ...order }), isCanceled({ num: 1, ...order })]).toEqual([label, canceled]),
 )
 
@@ -25,11 +25,11 @@ test.each([
   ['021234567', '02-123-4567'],
   ['1588 1234', '1588 1234'],
   [null, ''],
-])('%s is written %s', (given, text) => expect(phoneText(given)).toBe(text))
+])('%s is shown as %s', (given, text) => expect(phoneText(given)).toBe(text))
 
 test.each([
   [0, '0원'],
   ['1234567', '1,234,567원'],
   [undefined, '-'],
   ['모름', '-'],
-])('%s won are %s', (won, text) => expect(amountText(won)).toBe(text))
+])('%s won are shown as %s', (won, text) => expect(amountText(won)).toBe(text))

@@ -4,7 +4,7 @@ import { dayOf, sameDay } from '@/core/text/days'
 import type { DateSpan } from '@/core/text/date-text'
 import { digitsOf } from '@/core/text/digits'
 
-/** A month until today. */
+/** The month up to today. */
 export const lastMonthUntil = (today: string): DateSpan => ({ start: sameDay(today, -1), end: today })
 
 export const statusLabel = ({ is_canceled, delivery_status }: PartnerOrder): string =>
@@ -15,7 +15,7 @@ export const isCanceled = (order: PartnerOrder): boolean => statusLabel(order) =
 export const dayText = (value: string | null | undefined): string =>
   dayOf(value) || (value ?? '').slice(0, 10) || '-'
 
-/** Numbers of another length, such as "1588-1234", are written as they were given. */
+/** Numbers of other lengths, such as "1588-1234", stay unchanged. */
 export function phoneText(phone: string | null | undefined): string {
   const digits = digitsOf(phone)
   return /^(02\d{7}|\d{10,11})$/.test(digits) ? $format.phone(digits) : (phone ?? '')

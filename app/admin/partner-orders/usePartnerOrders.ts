@@ -12,11 +12,11 @@ interface Filter {
   status: number | ''
 }
 
-/** The orders of a maker with their sums, and whether it has been paid for them. */
+/** A manufacturer's orders with totals and payment marks. */
 export function usePartnerOrders() {
   const offices = shallowRef<ManufacturerOffice[]>()
   const [year, month] = today.value.split('-').map(Number)
-  /** The one month of which the sum is shown. */
+  /** The month of the monthly total. */
   const chosen = reactive({ year, month })
   const amountMonth = computed(() => `${chosen.year}-${String(chosen.month).padStart(2, '0')}`)
 
@@ -62,10 +62,10 @@ export function usePartnerOrders() {
       if (!isCanceled(error)) console.error('월별 금액 조회 실패:', (error as Error).message)
     }
   }
-  // Orders that are under way bring the sum of a month with them.
+  // If orders are being loaded, they bring the monthly total along.
   watch(amountMonth, () => orders.loading || loadMonth())
 
-  // What is shown as today's is today's, also on a page that stays open.
+  // Moves to the new day on a page that stays open.
   watch(today, (now, before) => {
     if (amountMonth.value === before.slice(0, 7)) [chosen.year, chosen.month] = now.split('-').map(Number)
     Object.assign(orders.filter, updateDefaultRange(orders.filter, lastMonthUntil, now, before))
@@ -84,7 +84,7 @@ export function usePartnerOrders() {
   }
   void loadManufacturers()
 
-  /** Orders whose mark is on its way. */
+  /** Orders whose payment mark is being saved. */
   const saving = ref<ReadonlySet<number>>(new Set())
   async function toggleDeposit(
     { num, deposit_done, logistics_order_number }: PartnerOrder,
@@ -115,7 +115,7 @@ export function usePartnerOrders() {
     orders,
     offices,
     chosen,
-    /** None of the sums belongs to orders that could not be read. */
+    /** If the orders can't be read, there are no totals either. */
     summary: computed(() => (orders.error ? {} : summary.value)),
     saving,
     toggleDeposit,

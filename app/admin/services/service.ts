@@ -2,7 +2,7 @@ import type { ServiceConnection, ServiceFields } from '@bridge/server'
 
 export type ServiceType = ServiceConnection['apiType']
 
-/** The outside services that the central server reaches for the company, and what stands in their connection. */
+/** External services that the server uses for the company, with the fields of their connections. */
 export const SERVICES: Record<
   ServiceType,
   { name: string; about: string; id: keyof ServiceFields; fields: readonly (keyof ServiceFields)[] }
@@ -29,13 +29,13 @@ export const SERVICE_TYPES = Object.keys(SERVICES) as ServiceType[]
 
 const NAMES = SERVICE_TYPES.flatMap((type) => SERVICES[type].fields)
 
-/** A form of the service: what is stored, and nothing else. */
+/** Form fields with the stored values of this service. Fields of other services are empty. */
 export const fieldsOf = (type: ServiceType | '', stored?: Partial<ServiceFields>): ServiceFields =>
   Object.fromEntries(
     NAMES.map((name) => [name, type && SERVICES[type].fields.includes(name) ? (stored?.[name] ?? '') : '']),
   ) as unknown as ServiceFields
 
-/** Names of the fields, for the question about a colleague's change. */
+/** Labels for the dialog about conflicts. */
 export const LABELS: Partial<Record<keyof ServiceFields, string>> = {
   popbillCorpNum: '팝빌 회원 ID',
   thebillId: '더빌 ID',
@@ -64,8 +64,8 @@ const REQUIRED: Partial<Record<keyof ServiceFields, string>> = {
   barobillPWD: '비밀번호를 입력해주세요',
 }
 
-/** What is missing. A stored password is never read back: left empty, it stays. */
-export function faultsOf(
+/** Errors for missing fields. An empty password is valid if one is stored, and keeps it. */
+export function errorsOf(
   type: ServiceType | '',
   fields: ServiceFields,
   isStored: boolean,
@@ -78,7 +78,7 @@ export function faultsOf(
   )
 }
 
-/** Banks whose log can be collected. */
+/** Banks whose transactions can be collected. */
 export const BANKS: Record<string, string> = {
   KB: '국민은행',
   SHINHAN: '신한은행',
@@ -101,8 +101,8 @@ export const BANKS: Record<string, string> = {
   KBANK: '케이뱅크',
 }
 
-/** Some banks show their log only to who has their quick look-up, too. */
-export function quickFaults(bank: string, webId: string, webPwd: string) {
+/** Some banks also require the login of their quick look-up. */
+export function quickLookupErrors(bank: string, webId: string, webPwd: string) {
   return {
     webId:
       ['KB', 'SHINHAN', 'KFCC', 'DGB'].includes(bank) &&

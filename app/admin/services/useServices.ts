@@ -14,14 +14,14 @@ import { digitsOf } from '@/core/text/digits'
 import { openWindow } from '@/core/page/open-window'
 import { relayAccount } from '@/documents'
 import { useForm, useQuery } from '@/shell/ui'
-import { faultsOf, fieldsOf, LABELS, SERVICES, SERVICE_TYPES, type ServiceType } from './service'
+import { errorsOf, fieldsOf, LABELS, SERVICES, SERVICE_TYPES, type ServiceType } from './service'
 
 const silent = { silent: true }
 const ALREADY_MEMBER =
   '이미 바로빌에 가입된 사업자입니다.\n아래 서비스 목록에서 바로빌의 "연결 확인"을 누르면 연결됩니다.'
 const ownNumber = () => String($globalState.company_bnum ?? '').trim()
 
-/** The company's logins at the outside services: one for each, changed where it stands. */
+/** The company's connections to external services, one for each service. */
 export function useServices(updated: () => void) {
   const connections = useQuery(
     async (request) => (await ask('GET /getApiList', {}, request)).data,
@@ -30,11 +30,11 @@ export function useServices(updated: () => void) {
   const recordOf = (type: ServiceType | '') => connections.data?.find(({ apiType }) => apiType === type)
 
   const type = ref<ServiceType | ''>('')
-  /** A further person of the firm gets a login at the bank-log service. */
+  /** The form adds an account to the bank-log service. */
   const isAddingAccount = ref(false)
   const stored = computed(() => (isAddingAccount.value ? undefined : recordOf(type.value)))
 
-  /** The number of the connection that the next save changes. */
+  /** The id of the connection that the next save updates. */
   let storedId: number | undefined
   const form = useForm({
     fields: fieldsOf(''),
@@ -47,12 +47,12 @@ export function useServices(updated: () => void) {
       return stored.value ? undefined : null
     },
     labels: LABELS,
-    check: (fields) => faultsOf(type.value, fields, Boolean(stored.value)),
+    check: (fields) => errorsOf(type.value, fields, Boolean(stored.value)),
     save: async (fields, request) => {
       const apiType = type.value
       if (!apiType) return false
       if (isAddingAccount.value) return addAccount()
-      // A password that was not typed anew is none that could be stored.
+      // An empty password must not replace the stored one.
       const typed = SERVICES[apiType].fields.filter((name) => name !== 'barobillPWD' || fields[name])
       const own = Object.fromEntries(typed.map((name) => [name, fields[name]]))
       const connection = { apiType, ...own }
@@ -78,7 +78,7 @@ export function useServices(updated: () => void) {
     type.value = chosen
     form.reset(fieldsOf(chosen, recordOf(chosen)))
   }
-  async function askToChoose(chosen: ServiceType | ''): Promise<void> {
+  async function selectService(chosen: ServiceType | ''): Promise<void> {
     if (await form.mayClose()) choose(chosen)
   }
   watch(
@@ -107,7 +107,7 @@ export function useServices(updated: () => void) {
       throw (await isOwnFirmMember()) ? new RefusedPayload(ALREADY_MEMBER) : error
     })
 
-  /** An earlier try may have joined without storing the connection. */
+  /** An earlier attempt may have joined without storing the connection. */
   async function isOwnFirmMember(): Promise<boolean> {
     const corpNum = ownNumber()
     if (digitsOf(corpNum) !== digitsOf(fields.barobillCorpNum)) return false
@@ -119,7 +119,7 @@ export function useServices(updated: () => void) {
     return reply?.isMember ?? false
   }
 
-  async function beginAccount(): Promise<void> {
+  async function startAddingAccount(): Promise<void> {
     if (!(await form.mayClose())) return
     const { barobillCorpNum, barobillCorpName, barobillCEOName, barobillBizType, barobillBizClass } =
       recordOf('barobill') ?? {}
@@ -151,7 +151,7 @@ export function useServices(updated: () => void) {
     }
   }
 
-  async function release({ id, apiType }: ServiceConnection): Promise<void> {
+  async function disconnect({ id, apiType }: ServiceConnection): Promise<void> {
     const text = '정말로 이 서비스 연결을 해제하시겠습니까?'
     const look = { kind: 'warning', title: '서비스 연결 해제', text, ok: '해제', danger: true } as const
     if ((await $dialog.confirm(look)) !== 'ok') return
@@ -167,7 +167,7 @@ export function useServices(updated: () => void) {
   }
 
   const checking = ref<ServiceType | null>(null)
-  /** Tests a connection under the firm's business number. What it answers tells how that went. */
+  /** Tests a connection with the company's business number. `work` returns a function that shows the result. */
   async function test(
     service: ServiceType,
     work: (corpNum: string) => Promise<() => Promise<void>>,
@@ -190,7 +190,7 @@ export function useServices(updated: () => void) {
       return () => $dialog.alert('success', '연결 확인 완료', text)
     })
 
-  /** A firm that is a member already becomes connected; a connection that stands is only tested. */
+  /** If the company is a member without a stored connection, this also stores one. */
   const checkBarobill = () =>
     test('barobill', async (corpNum) => {
       const own = { corpNum, checkCorpNum: corpNum }
@@ -257,9 +257,9 @@ export function useServices(updated: () => void) {
     stored,
     isAddingAccount,
     form,
-    askToChoose,
-    beginAccount,
-    release,
+    selectService,
+    startAddingAccount,
+    disconnect,
     checking,
     checkPopbill,
     checkBarobill,

@@ -3,19 +3,19 @@ import { computed, shallowRef, watch } from 'vue'
 import { $dialog, $toast, ask, showFailure } from '@/core'
 import { useForm, useQuery } from '@/shell/ui'
 
-/** Which logins the company has. Their passwords are for the screens that order. */
+/** The company's logins for supplier shops, without passwords. */
 export const useShopLogins = () =>
   useQuery(async (request) => {
     const { data } = await ask('GET /getCatalogAccounts', {}, request)
     return data.map(({ num, site_id, login_id }) => ({ num, site_id, login_id }))
   }, '사이트 계정을 불러오지 못했습니다.')
 
-/** The company's logins at the supplier shops. A stored password is never kept here: it is changed by typing it anew. */
+/** Edits the logins. Stored passwords are never kept here, so each edit needs a new one. */
 export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
   const accounts = useShopLogins()
   const editing = shallowRef<{ site: ShopKey; name: string; isUpdate: boolean } | null>(null)
 
-  /** One row for each shop; of several logins every reader takes the first. */
+  /** One row per shop. If a shop has several logins, the first is used everywhere. */
   const sites = computed(() =>
     (Object.keys(SHOPS) as ShopKey[]).map((site) => {
       const account = accounts.data?.find(({ site_id }) => site_id === site)
@@ -50,7 +50,7 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
     },
     saved: (name) => ['저장 완료', `${name} 계정이 저장되었습니다.`],
     failed: '계정 저장 중 오류가 발생했습니다.',
-    done: () => changed(),
+    done: () => afterChange(),
   })
 
   function cancelEdit() {
@@ -62,7 +62,7 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
     editing.value = { site, name, isUpdate: num !== undefined }
     account.reset({ login_id: loginId, login_pw: '' })
   }
-  function changed(site = editing.value?.site) {
+  function afterChange(site = editing.value?.site) {
     if (editing.value?.site === site) cancelEdit()
     void accounts.renew()
     onChange()
@@ -85,7 +85,7 @@ export function useCatalogAccounts(onChange: () => void, first?: ShopKey) {
       return showFailure(error, '계정 삭제 중 오류가 발생했습니다.')
     }
     $toast.success('삭제 완료', `${name} 계정이 삭제되었습니다.`)
-    changed(site)
+    afterChange(site)
   }
 
   return { sites, accounts, editing, account, selectSite, cancelEdit, deleteSiteAccount }

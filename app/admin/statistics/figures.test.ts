@@ -12,14 +12,14 @@ test.each([
   [123_400_000_000, '1234.0억'],
   [-500_000_000, '-500,000,000원'],
   [undefined, '0원'],
-])('%s reads %s', (won, text) => expect(shortWon(won)).toBe(text))
+])('%s is shown as %s', (won, text) => expect(shortWon(won)).toBe(text))
 
-test('axes have no step for hundreds of millions; shares are whole numbers', () => {
+test('axes use no unit above 만; shares are whole percentages', () => {
   expect([5_000, 15_000, 100_000_000].map(axisWon)).toEqual(['5,000', '1.5만', '10,000만'])
   expect([shareOf(1, [1, 1, 1]), shareOf(5, [5]), shareOf(0, [0])]).toEqual(['33%', '100%', '0%'])
 })
 
-test('a year has twelve months, other periods what there is', () => {
+test('the monthly trend has twelve months, others only periods with data', () => {
   const entries = [{ month: 3, period_label: '3주', total_amount: '48000', total_count: 2 }]
   const year = trendChart(entries, 'monthly')
   expect([year.labels.length, year.series.map(({ values }) => values[2])]).toEqual([12, [48_000, 2]])

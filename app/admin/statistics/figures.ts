@@ -1,7 +1,7 @@
 import type { RevenuePeriod, StatisticsDashboard, TrendEntry } from '@bridge/server'
 import { $format } from '@/core'
 
-/** Amounts may come as texts. */
+/** The server may send amounts as text. */
 export const numberOf = (value: unknown): number => Number(value) || 0
 
 /** "1.3억", "1,235만원", "9,999원" */
@@ -12,19 +12,19 @@ export function shortWon(value: unknown): string {
   return `${$format.price(won)}원`
 }
 
-/** As it stands on an axis: "1.5만". */
+/** For chart axes: "1.5만" */
 export const axisWon = (won: number): string =>
   won >= 10_000 ? `${(won / 10_000).toLocaleString('ko-KR')}만` : won.toLocaleString('ko-KR')
 
 const MONTHS = Array.from({ length: 12 }, (_, index) => `${index + 1}월`)
 
-/** A value for each month, 0 where there is none. */
+/** One value per month, 0 if there is none. */
 const byMonth = <Entry extends { month?: number }>(
   entries: readonly Entry[],
   value: (entry: Entry) => unknown,
 ) => MONTHS.map((_, index) => numberOf(entries.filter(({ month }) => month === index + 1).map(value)[0]))
 
-/** A year goes by its twelve months, everything else by what there is. */
+/** The monthly trend has all twelve months, others only periods with data. */
 export function trendChart(entries: readonly TrendEntry[], period: RevenuePeriod) {
   const isMonthly = period === 'monthly'
   const values = (value: (entry: TrendEntry) => unknown) =>
@@ -56,7 +56,7 @@ export function collectionChart(entries: StatisticsDashboard['collectionStatus']
   }
 }
 
-/** Things with a value each, in the order in which they come. */
+/** One value per entry, in the given order. */
 export const partsChart = <Entry extends object>(
   entries: readonly Entry[],
   name: keyof Entry,

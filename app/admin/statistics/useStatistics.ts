@@ -7,7 +7,7 @@ import { collectionChart, partsChart, trendChart } from './figures'
 const FIRST_YEAR = 2025
 const thisYear = () => Number(today.value.slice(0, 4))
 
-/** The company's figures. What is shown always belongs to the year and the period that are chosen. */
+/** The company's statistics. All data shown belongs to the selected year and period. */
 export function useStatistics() {
   const state = reactive({
     year: thisYear(),
@@ -51,7 +51,7 @@ export function useStatistics() {
   }
 
   async function loadTrend(): Promise<void> {
-    // The figures that are under way bring the trend of the period before.
+    // A dashboard request in progress returns the trend of the previous period.
     if (state.isLoading || !dashboard.value) return load()
     try {
       const asked = query()
@@ -85,14 +85,14 @@ export function useStatistics() {
       starts.search()
       state.keyword = ''
       found.value = null
-      // Where the new year does not come, the old one is not shown in its place.
+      // If the new year can't be loaded, the old one must not be shown instead.
       dashboard.value = null
       trend.value = undefined
       void load()
     },
   )
   watch(() => state.period, loadTrend)
-  // Figures are today's, however long the page has been open.
+  // The page may stay open for days.
   followYear(state)
   watch(today, load)
   onReactivated(load)
@@ -112,7 +112,7 @@ export function useStatistics() {
     customers: computed(() => {
       const customers = found.value ?? dashboard.value?.repeatCustomers ?? []
       const chart = partsChart(customers, 'customer_name', 'total_order_count', '주문 횟수')
-      // Names that are drawn cannot be blurred.
+      // Names in a chart can't be blurred.
       const labels = isDemoAccount() ? chart.labels.map((_, place) => `고객 ${place + 1}`) : chart.labels
       return { ...chart, labels }
     }),

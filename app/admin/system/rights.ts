@@ -1,9 +1,9 @@
 import { $dialog, currentUser } from '@/core'
 
-/** Who manages the company. The server checks it again: this only spares a useless window. */
+/** The server checks the role again. This check only avoids useless dialogs. */
 export const isAdministrator = (): boolean => ['admin', 'manufacturer'].includes(String(currentUser()?.role))
 
-/** Tells everybody else in these words that it is not theirs to do. */
+/** Shows `refusal` to users without the right. */
 export async function mayManage(refusal: string): Promise<boolean> {
   if (!isAdministrator()) await $dialog.alert('warning', '권한 없음', refusal)
   return isAdministrator()

@@ -5,7 +5,7 @@ import { $dialog, desktop, dialogParagraph, escapeHtml, onReactivated } from '@/
 const DESKTOP_ONLY = '업데이트는 데스크탑 앱에서만 가능합니다.'
 const messageOf = (error: unknown) => (error as Error).message
 
-/** What is installed, whether there is something newer, and the ways to get it. One runs at a time. */
+/** Installed versions and their updates. Only one update runs at a time. */
 export function useVersions() {
   const state = reactive({
     program: '',
@@ -35,7 +35,7 @@ export function useVersions() {
   void load()
   onReactivated(load)
 
-  /** Nobody can touch the page until it is known how it went. */
+  /** Blocks the page until the result is known. */
   async function run(
     what: 'program' | 'crawler',
     [doing, text, title]: [string, string, string],

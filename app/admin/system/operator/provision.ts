@@ -4,7 +4,7 @@ import { mayManage } from '../rights'
 import FeatureChoice from './FeatureChoice.vue'
 import OfficeForm from './OfficeForm.vue'
 
-/** What the operator opens for other companies. */
+/** Functions of the operator for other companies. */
 
 export const FEATURES: Record<CompanyFeature, string> = {
   diabetes: '당뇨',

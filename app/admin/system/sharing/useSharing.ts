@@ -15,7 +15,7 @@ import { mayManage } from '../rights'
 const silent = { silent: true }
 const ANSWERING = '공유 요청 처리는 관리자만 가능합니다.'
 
-/** With whom the company shares its records, who asks for it, and whom it has asked. */
+/** Companies that share records with this one, and requests in both directions. */
 export function useSharing() {
   const shares = useQuery(async (request) => {
     const [shared, requests] = await Promise.all([
@@ -27,13 +27,13 @@ export function useSharing() {
   onReactivated(shares.reload)
 
   interface Change {
-    /** Who may not is told so. */
+    /** Shown to users without the right. */
     refusal: string
     question: { kind: DialogKind; title: string; text: string; ok: string; danger?: boolean }
     work: () => Promise<unknown>
     done: [title: string, text: string]
     fault: string
-    /** The header lists the shared companies, too. */
+    /** Changes the list of shared companies, which the header shows, too. */
     isShared?: boolean
   }
   async function change({ refusal, question, work, done, fault, isShared }: Change): Promise<void> {
@@ -48,7 +48,7 @@ export function useSharing() {
     await $dialog.alert('success', ...done)
   }
 
-  /** What was typed comes back after a refusal: mostly a name is only misspelt. */
+  /** After a refusal, the dialog opens again with the input: most refused names are only misspelt. */
   async function request(typed = ''): Promise<void> {
     if (!(await mayManage('공유업체 등록은 관리자만 가능합니다.'))) return
     const searchTerm = await $dialog.prompt({

@@ -9,4 +9,4 @@ test.each([
   ['카카오', '카카오뱅크'],
   [' 토스 뱅크 ', '토스 뱅크'],
   [null, ''],
-])('%s is %s', (stored, name) => expect(normalizeBankName(stored)).toBe(name))
+])('%s becomes %s', (stored, name) => expect(normalizeBankName(stored)).toBe(name))

@@ -1,4 +1,4 @@
-/** The banks of payee accounts, by the short names that papers print. */
+/** Banks of payee accounts, with the short names printed on documents. */
 export const BANK_NAMES = [
   ...['농협', '국민', '신한', '하나', '우리', '기업', '산업', '새마을금고', '씨티', '수협'],
   ...['신협', '우체국', '광주', '전북', '대구', '부산', '경남', '제주', '케이뱅크', '카카오뱅크'],
@@ -21,7 +21,7 @@ const ALIASES: Record<string, string[]> = {
   카카오뱅크: ['카카오'],
 }
 
-/** A stored name as the list has it: "KB국민은행" is "국민". One that nobody knows stays as it is. */
+/** "KB국민은행" → "국민". Unknown names stay unchanged. */
 export function normalizeBankName(stored?: string | null): string {
   const name = (stored ?? '').trim()
   const joined = name.replace(/\s/g, '')
