@@ -1,7 +1,7 @@
 import type { ConversionWarning } from '@bridge/server'
 import { $dialog, ask, isDesktop, saveFile, showFailure, todayInKorea, withBusyDialog } from '@/core'
 import { readSheet, type SheetRow } from '@/shell/imports'
-import { PATIENTLY } from '../patiently'
+import { LONG_REQUEST } from '../long-request'
 import ConversionOutcome from './ConversionOutcome.vue'
 import SourceForm from './SourceForm.vue'
 import { DOUBTS, MIGRATION_TARGET_HEADERS, tidyRecords, type MappedRecord } from './tidy'
@@ -27,7 +27,7 @@ async function analyzeExcelWithChatGPT(sheet: readonly SheetRow[], category: str
     targetFields: headers,
     fixedHeaders: headers,
   }
-  const { mappedData, warnings } = await ask('POST /analyzeExcel', request, PATIENTLY)
+  const { mappedData, warnings } = await ask('POST /analyzeExcel', request, LONG_REQUEST)
   const cut = rows.length - MOST_ROWS
   const tooMany = {
     type: 'error' as const,
@@ -43,7 +43,7 @@ async function generateTemplateFile(records: readonly MappedRecord[], category: 
   const { base64Data, fileName } = await ask(
     'POST /generateStyledExcel',
     { mappedData: [...records], category, fixedHeaders },
-    PATIENTLY,
+    LONG_REQUEST,
   )
   const bytes = Uint8Array.from(atob(base64Data), (sign) => sign.charCodeAt(0))
   const name = fileName || `${category}_이관템플릿_${todayInKorea()}.xlsx`

@@ -9,7 +9,7 @@ import {
   getEnvironmentConfig,
   storedToken,
 } from '@/core'
-import { PATIENTLY } from '../patiently'
+import { LONG_REQUEST } from '../long-request'
 import { clientRegistrar } from './missing-clients'
 import { isClosedBrowser, type Days } from './period'
 import { NO_LIST, UNKNOWN, type Visit } from './site'
@@ -42,7 +42,7 @@ export type End =
   | { state: 'failed' | 'unsaved' | 'gone'; reason: string; text: string; errors?: number }
 
 /** Open pages with claims and devices reload. */
-function tellOxygenPages(): void {
+function reloadOxygenPages(): void {
   emitPageEvent('refresh-oxygen-patients', {})
   emitPageEvent('refresh-oxygen-history')
 }
@@ -97,7 +97,7 @@ export function fetcher(source: Source, { crawl, isOver }: Visit) {
     }
     const settled = (saved = 0, errors = 0, stats?: MigrationSaveStats): End => {
       if (!saved && errors) return unsaved(`저장 실패: ${errors}건`, errors)
-      if (saved && source.type === OXYGEN.type) tellOxygenPages()
+      if (saved && source.type === OXYGEN.type) reloadOxygenPages()
       return { state: 'done', found: { paid, unpaid, total }, saved, errors, stats, isEmpty: count === 0 }
     }
 
@@ -112,7 +112,7 @@ export function fetcher(source: Source, { crawl, isOver }: Visit) {
       const { data: stats } = await ask(
         'POST /saveOxygenMigrationData',
         { ...oxygenDeviceOptions(), data: rows, monthInfo },
-        PATIENTLY,
+        LONG_REQUEST,
       )
       return settled(stats.saved, stats.errors, stats)
     } catch (error) {

@@ -9,7 +9,7 @@ export const savedLines = ({ saved, errors }: { saved: number; errors: number })
   ...(errors ? [`저장 실패: ${errors}건`] : []),
 ]
 
-export const tellGone = (text: string) => showWarningNotification('크롤링 중단', text, { timer: 3000 })
+export const showAborted = (text: string) => showWarningNotification('크롤링 중단', text, { timer: 3000 })
 
 /** Shows the devices to check without waiting for the dialog to close. */
 export function showDeviceReview(entries: readonly DeviceHandoverEntry[]): void {

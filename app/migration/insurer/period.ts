@@ -25,13 +25,13 @@ export interface PeriodEntry {
   startRow: string
 }
 
-export const two = (month: number | string) => String(month).padStart(2, '0')
+export const twoDigits = (month: number | string) => String(month).padStart(2, '0')
 
 /** The last possible end date: the insurer's site lists at most one month. */
 export const oneMonthLimit = (startDate: string): string => periodEnd(startDate, 1)
 
 export const daysOfMonth = (year: number | string, month: number | string): Days => {
-  const startDate = `${year}-${two(month)}-01`
+  const startDate = `${year}-${twoDigits(month)}-01`
   return { startDate, endDate: monthEnd(startDate) }
 }
 
@@ -93,7 +93,7 @@ export const yearOptions = (today: string) =>
     label: `${year}년`,
   }))
 export const MONTH_OPTIONS = Array.from({ length: 12 }, (_, at) => ({
-  value: two(at + 1),
+  value: twoDigits(at + 1),
   label: `${at + 1}월`,
 }))
 

@@ -6,7 +6,7 @@ import {
   showSuccessNotification,
   showWarningNotification,
 } from '../notices'
-import { PATIENTLY } from '../patiently'
+import { LONG_REQUEST } from '../long-request'
 import { planOxygenProductImport, type DeviceType } from './product-plan'
 import ProductKindForm from './ProductKindForm.vue'
 import { NO_LIST, type Visit } from './site'
@@ -68,7 +68,7 @@ export async function runOxygenCrawlingStep({ crawl, isOver }: Visit) {
     const { data } = await withBusyDialog(
       '산소발생기 목록 저장 중...',
       `총 ${products.length}개의 제품을 저장하고 있습니다.`,
-      () => ask('POST /bulkRegisterOxygen', { products: typed }, PATIENTLY),
+      () => ask('POST /bulkRegisterOxygen', { products: typed }, LONG_REQUEST),
     )
     const { total = 0, inserted = 0, productInserted = 0, skipped = 0 } = data ?? {}
     const details = [

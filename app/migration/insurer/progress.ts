@@ -3,7 +3,7 @@ import { showInfoNotification } from '../notices'
 import { DIABETES, OXYGEN } from './sources'
 
 /** Shows the progress on every page. */
-export function tellProgress({
+export function showProgress({
   type,
   status,
   milestone,

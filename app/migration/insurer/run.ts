@@ -2,9 +2,9 @@ import { minuteInKorea } from '@/core'
 import { showErrorNotification, showInfoNotification, showNotification } from '../notices'
 import { deviceHandoverEntries, deviceStatsText } from './devices'
 import { fetcher, type End, type Task } from './fetch'
-import { savedLines, showDeviceReview, tellGone } from './outcome'
-import { daysOfMonth, two, type MigrationPeriodChoice } from './period'
-import { alone } from './site'
+import { savedLines, showAborted, showDeviceReview } from './outcome'
+import { daysOfMonth, twoDigits, type MigrationPeriodChoice } from './period'
+import { runOnSite } from './site'
 import type { Source } from './sources'
 import { runYear } from './year'
 
@@ -18,15 +18,15 @@ function planOf(choice: Exclude<MigrationPeriodChoice, { mode: 'year' }>): Plan 
   const { year, month, startRowNumber } = choice
   return {
     ...daysOfMonth(year, month),
-    name: `${Date.now()}-${year}-${two(month)}-row${startRowNumber}`,
+    name: `${Date.now()}-${year}-${twoDigits(month)}-row${startRowNumber}`,
     text: `${year}년 ${month}월 데이터 이관을 시작합니다. (${startRowNumber}번째 행부터 처리)`,
     fields: { customRowMode: true, startRowNumber },
     registers: true,
   }
 }
 
-function tellEnd({ name, total, split, nothing }: Source, end: End): void {
-  if (end.state === 'gone') return tellGone(end.text)
+function showResult({ name, total, split, nothing }: Source, end: End): void {
+  if (end.state === 'gone') return showAborted(end.text)
   if (end.state !== 'done') {
     const title = end.state === 'unsaved' ? `${name} 저장 실패` : `${name} 실패`
     return showErrorNotification(title, end.text, { details: end.reason })
@@ -50,11 +50,11 @@ function tellEnd({ name, total, split, nothing }: Source, end: End): void {
 
 /** Imports claims from the insurer in the background. */
 export const migrate = (source: Source, wanted: MigrationPeriodChoice | Plan) =>
-  alone(source.name, async (visit) => {
+  runOnSite(source.name, async (visit) => {
     const fetch = fetcher(source, visit)
     if ('mode' in wanted && wanted.mode === 'year') return runYear(source, visit, fetch, wanted)
     const plan = 'mode' in wanted ? planOf(wanted) : wanted
     showInfoNotification(`${source.name} 시작`, plan.text)
     const end = await fetch(plan)
-    if (!visit.isOver()) tellEnd(source, end)
+    if (!visit.isOver()) showResult(source, end)
   })

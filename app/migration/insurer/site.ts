@@ -32,7 +32,7 @@ export interface Visit {
 }
 
 /** Reserves the insurer's site for one run. Stops at sign-out and shows uncaught errors. */
-export async function alone(name: string, work: (visit: Visit) => Promise<unknown>): Promise<void> {
+export async function runOnSite(name: string, work: (visit: Visit) => Promise<unknown>): Promise<void> {
   const { number } = session
   const isOver = () => session.number !== number || !session.signedIn
   let claimId = ''

@@ -1,10 +1,10 @@
 import { $dialog, openScreen } from '@/core'
-import { daysOfMonth, two, type MigrationPeriodChoice } from './period'
+import { daysOfMonth, twoDigits, type MigrationPeriodChoice } from './period'
 import PeriodForm from './PeriodForm.vue'
 import { runOxygenCrawlingStep } from './products'
 import ProgressMonthForm from './ProgressMonthForm.vue'
 import { migrate } from './run'
-import { alone, hasCertificate, mayAskInsurer } from './site'
+import { hasCertificate, mayAskInsurer, runOnSite } from './site'
 import { DIABETES, OXYGEN, OXYGEN_PROGRESS, OXYGEN_PROGRESS_STATUSES, type Source } from './sources'
 
 const choose = { ok: '선택', cancel: '취소', preset: 'migrate' } as const
@@ -32,7 +32,7 @@ async function runOxygenProgressMigration(): Promise<void> {
   const { year, month } = chosen
   await migrate(OXYGEN_PROGRESS, {
     ...daysOfMonth(year, month),
-    name: `${Date.now()}-${year}-${two(month)}`,
+    name: `${Date.now()}-${year}-${twoDigits(month)}`,
     text: `${year}년 ${month}월 데이터 이관을 시작합니다.`,
     fields: { allowedStatuses: [...OXYGEN_PROGRESS_STATUSES], saveStatus: '청구등록' },
   })
@@ -71,7 +71,7 @@ export async function downloadOxygenTemplate(): Promise<void> {
     ],
     ...choose,
   })
-  if (way === 'fetch') await alone(OXYGEN.name, runOxygenCrawlingStep)
+  if (way === 'fetch') await runOnSite(OXYGEN.name, runOxygenCrawlingStep)
   if (way === 'progress') await runOxygenProgressMigration()
   if (way === 'migrate') await migratePeriod(OXYGEN)
 }

@@ -8,8 +8,8 @@ import {
 } from '../notices'
 import { deviceHandoverEntries, deviceStatsText } from './devices'
 import type { End, Found, Task } from './fetch'
-import { savedLines, showDeviceReview, tellGone } from './outcome'
-import { monthNames, monthsOf, two } from './period'
+import { savedLines, showAborted, showDeviceReview } from './outcome'
+import { monthNames, monthsOf, twoDigits } from './period'
 import type { Visit } from './site'
 import type { Source } from './sources'
 
@@ -40,7 +40,7 @@ export async function runYear(
     showInfoNotification(`${year}년 ${month}월 처리 중`, `${month}/${last}월 데이터를 이관하고 있습니다.`)
     const end = await fetch({
       ...days,
-      name: `${minuteInKorea()}-${year}-${two(month)}`,
+      name: `${minuteInKorea()}-${year}-${twoDigits(month)}`,
       fields: {
         isMonthInYear: true,
         currentMonth: month,
@@ -53,7 +53,7 @@ export async function runYear(
     })
     if (isOver()) return
     if (end.state === 'gone') {
-      tellGone(end.text)
+      showAborted(end.text)
       break
     }
     waiting.shift()
@@ -82,7 +82,7 @@ export async function runYear(
     if (waiting.length) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
     if (isOver()) return
   }
-  tellYear(source, year, sums, {
+  showYearResult(source, year, sums, {
     reasons,
     waiting,
     isNothing: reasons.size + waiting.length === months.length,
@@ -90,7 +90,7 @@ export async function runYear(
   showDeviceReview(handovers)
 }
 
-function tellYear(
+function showYearResult(
   { name, yearDone }: Source,
   year: number,
   sums: Found & { saved: number; errors: number },

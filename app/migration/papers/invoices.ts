@@ -19,7 +19,7 @@ interface TaxInvoiceMatchRow extends InvoiceRow {
 
 const CATEGORIES = ['가정용', '휴대용', '동시접수']
 
-function underTheirHeaders({ fields, texts }: ReadRow<typeof INVOICE_SHEET>): TaxInvoiceMatchRow {
+function rowFromHeaders({ fields, texts }: ReadRow<typeof INVOICE_SHEET>): TaxInvoiceMatchRow {
   const { category = '' } = fields
   const supplyAmount = wonOf(texts.supplyAmount)
   return {
@@ -39,7 +39,7 @@ function underTheirHeaders({ fields, texts }: ReadRow<typeof INVOICE_SHEET>): Ta
 
 /** Exports without headers have fixed columns and begin in the ninth row. */
 const FIRST_LINE = 9
-function byPlace({ rowIndex, cells }: SheetRow): TaxInvoiceMatchRow {
+function rowFromColumns({ rowIndex, cells }: SheetRow): TaxInvoiceMatchRow {
   const [, day, registrationNumber = '', , recipientName = ''] = cells
   const supplyAmount = wonOf(cells[12])
   const taxInvoiceDate = dayOfText(day)
@@ -63,14 +63,14 @@ export function readInvoices(rows: readonly SheetRow[]): TaxInvoiceMatchRow[] {
   if (!hasHeaders(INVOICE_SHEET, rows)) {
     return rows
       .filter(({ rowIndex }) => rowIndex >= FIRST_LINE)
-      .map(byPlace)
+      .map(rowFromColumns)
       .filter(isSomebody)
   }
   const { headers, records } = recordsOf(INVOICE_SHEET, rows)
   // "상태" is the eligibility only in files without a column for it.
   const hasEligibility = headers.includes('카테고리') || headers.includes('자격유형')
   const read = hasEligibility ? records.map(({ 상태: _, ...record }) => record) : records
-  return readRecords(INVOICE_SHEET, read).map(underTheirHeaders).filter(isSomebody)
+  return readRecords(INVOICE_SHEET, read).map(rowFromHeaders).filter(isSomebody)
 }
 
 const partOf = ({ supplyAmount, taxInvoiceNumber, taxInvoiceDate }: InvoiceRow) => ({
@@ -78,9 +78,9 @@ const partOf = ({ supplyAmount, taxInvoiceNumber, taxInvoiceDate }: InvoiceRow) 
   taxInvoiceNumber,
   taxInvoiceDate,
 })
-const beside = (one: unknown, other: unknown) => [one, other].map((text) => text || '-').join(' / ')
+const joinTexts = (one: unknown, other: unknown) => [one, other].map((text) => text || '-').join(' / ')
 
-function merged(home: TaxInvoiceMatchRow, mobile: TaxInvoiceMatchRow): TaxInvoiceMatchRow {
+function mergeInvoices(home: TaxInvoiceMatchRow, mobile: TaxInvoiceMatchRow): TaxInvoiceMatchRow {
   return {
     registrationNumber: home.registrationNumber,
     recipientName: home.recipientName,
@@ -90,14 +90,14 @@ function merged(home: TaxInvoiceMatchRow, mobile: TaxInvoiceMatchRow): TaxInvoic
     category: '동시접수',
     supplyAmount: home.supplyAmount + mobile.supplyAmount,
     taxInvoiceDate: home.taxInvoiceDate ?? mobile.taxInvoiceDate,
-    taxInvoiceNumber: beside(home.taxInvoiceNumber, mobile.taxInvoiceNumber),
+    taxInvoiceNumber: joinTexts(home.taxInvoiceNumber, mobile.taxInvoiceNumber),
     remark: home.remark ?? mobile.remark,
     isMerged: true,
     homeData: partOf(home),
     mobileData: partOf(mobile),
-    supplyAmountDisplay: beside($format.price(home.supplyAmount), $format.price(mobile.supplyAmount)),
-    taxInvoiceDateDisplay: beside(home.taxInvoiceDate, mobile.taxInvoiceDate),
-    taxInvoiceNumberDisplay: beside(home.taxInvoiceNumber, mobile.taxInvoiceNumber),
+    supplyAmountDisplay: joinTexts($format.price(home.supplyAmount), $format.price(mobile.supplyAmount)),
+    taxInvoiceDateDisplay: joinTexts(home.taxInvoiceDate, mobile.taxInvoiceDate),
+    taxInvoiceNumberDisplay: joinTexts(home.taxInvoiceNumber, mobile.taxInvoiceNumber),
   }
 }
 
@@ -131,7 +131,7 @@ export function joinInvoices(
       return
     }
     const [home, mobile] = side === '가정용' ? [row, rows[partner]] : [rows[partner], row]
-    joined[partner] = merged(home, mobile)
+    joined[partner] = mergeInvoices(home, mobile)
     joined[at] = null
   })
   return joined.filter((row) => row !== null)

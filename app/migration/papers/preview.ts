@@ -1,7 +1,7 @@
 import type { Placement } from '@bridge/imports/paper-numbers'
 import { $format } from '@/core'
 import { tones } from '@/shell/theme/tones'
-import { mayStore } from '../preview/ask'
+import { confirmImport } from '../preview/ask'
 import { shown, type PreviewColumn, type RowGroup } from '../preview/groups'
 
 /** Joins rows with their placements; the result filters them by outcome. */
@@ -26,16 +26,16 @@ export const badge = (key: string, label: string, table: typeof tones.formStage)
 export const amount = (value: number) => (value ? $format.price(value) : '-')
 export const reason: PreviewColumn = { key: 'reason', label: '사유', format: shown, wrap: true }
 
-export const warned = (text: string) => `⚠ ${text}`
+export const warningText = (text: string) => `⚠ ${text}`
 
 /** The first group holds the rows to store. */
-export function mayStorePapers(
+export function confirmPapers(
   groups: readonly RowGroup[],
   question: { title: string; width: string; notes: readonly string[] },
 ): Promise<boolean> {
   const [{ rows: fresh }] = groups
   const total = groups.reduce((sum, { rows }) => sum + rows.length, 0)
-  return mayStore({
+  return confirmImport({
     ...question,
     ok: fresh.length ? `${fresh.length}건 매칭 및 저장` : '매칭 및 저장',
     tiles: [

@@ -10,5 +10,5 @@ export interface Question extends Preview {
 }
 
 /** Shows the preview. True if the user confirms the import. */
-export const mayStore = async ({ title, ok, width, ...preview }: Question): Promise<boolean> =>
+export const confirmImport = async ({ title, ok, width, ...preview }: Question): Promise<boolean> =>
   (await $dialog.form(RowPreview, preview, { title, ok, width, focus: 'cancel' })) === true

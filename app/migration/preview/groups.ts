@@ -62,7 +62,7 @@ export const textColumns = (
   })
 
 /** The column, if any row has a value for it. */
-export const whereSaid = <Row extends object>(
+export const columnIfUsed = <Row extends object>(
   rows: readonly Row[],
   key: keyof Row & string,
   column: Omit<PreviewColumn, 'key'>,

@@ -1,9 +1,9 @@
 import { readRecords, templateHeaders } from '@bridge/imports/read-records'
 import { HISTORY_SHEET } from '@bridge/imports/sheets'
 import { ask } from '@/core'
-import { PATIENTLY } from '../patiently'
-import { mayStore } from '../preview/ask'
-import { textColumns, whereSaid, type RowGroup } from '../preview/groups'
+import { LONG_REQUEST } from '../long-request'
+import { confirmImport } from '../preview/ask'
+import { columnIfUsed, textColumns, type RowGroup } from '../preview/groups'
 import { analyse, readFileOf } from './previews'
 
 const OXYGEN_HISTORY_HEADERS = templateHeaders(HISTORY_SHEET)
@@ -30,7 +30,7 @@ export async function previewOxygenHistory(file: File): Promise<boolean> {
       const written = Object.keys(HISTORY_SHEET.fields).map((name) => texts[name as keyof typeof texts] ?? '')
       return Object.fromEntries(OXYGEN_HISTORY_HEADERS.map((header, at) => [header, written[at]]))
     })
-    const { data } = await ask('POST /previewOxygenHistory', { rows }, PATIENTLY)
+    const { data } = await ask('POST /previewOxygenHistory', { rows }, LONG_REQUEST)
     return { ...data, remarks: read.remarks }
   })
   if (!read) return false
@@ -42,11 +42,11 @@ export async function previewOxygenHistory(file: File): Promise<boolean> {
     rows,
     columns: [
       ...columns,
-      ...whereSaid(rows, 'matchMethod', { label: '매칭방식', width: '110px' }),
-      ...whereSaid(rows, 'reason', { label: '사유', width: '240px', wrap: true }),
+      ...columnIfUsed(rows, 'matchMethod', { label: '매칭방식', width: '110px' }),
+      ...columnIfUsed(rows, 'reason', { label: '사유', width: '240px', wrap: true }),
     ],
   })
-  return mayStore({
+  return confirmImport({
     title: '산소발생기 이력 이관 미리보기',
     ok: matchedRows.length ? `${matchedRows.length}건 이관 실행` : '이관 실행',
     width: '1300px',

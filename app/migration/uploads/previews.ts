@@ -3,8 +3,8 @@ import { CLIENT_SHEET, ORDER_SHEET } from '@bridge/imports/sheets'
 import type { RecipientsMigrationPreview } from '@bridge/server'
 import { $dialog, ask, RefusedPayload, showFailure, withBusyDialog } from '@/core'
 import { readSheet, type SheetRecord } from '@/shell/imports'
-import { PATIENTLY } from '../patiently'
-import { mayStore, type Question } from '../preview/ask'
+import { LONG_REQUEST } from '../long-request'
+import { confirmImport, type Question } from '../preview/ask'
 import { HEADER_WIDTHS, textColumns, type Line, type PreviewColumn } from '../preview/groups'
 import { buildOrderMigrationPreview, ORDER_PREVIEW_COLUMNS, orderPreviewLines } from './order-preview'
 
@@ -51,7 +51,7 @@ export async function previewOrderMigration(file: File): Promise<boolean> {
       return { key: name, label, width: HEADER_WIDTHS[label], least: 110, blur: true, value }
     }),
   ]
-  return mayStore({
+  return confirmImport({
     title: '주문서 이관 미리보기',
     ok: '이대로 이관 실행',
     width: '1000px',
@@ -158,10 +158,10 @@ export async function previewRecipientsUpload(file: File): Promise<boolean> {
     const question = await analyse('고객', async () => {
       const read = await readFileOf(CLIENT_SHEET, file)
       if (!read) return null
-      const { data } = await ask('POST /previewRecipientsMigration', { rows: read.records }, PATIENTLY)
+      const { data } = await ask('POST /previewRecipientsMigration', { rows: read.records }, LONG_REQUEST)
       return recipientsQuestion(data, read.remarks)
     })
-    return question !== null && (await mayStore(question))
+    return question !== null && (await confirmImport(question))
   } catch (error) {
     await showFailure(error, '오류', '미리보기 처리 중 오류가 발생했습니다.')
     return false

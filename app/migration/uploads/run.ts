@@ -14,7 +14,7 @@ import {
 } from '@/core'
 import { remarksOn } from '@/shell/imports'
 import { MIGRATION_TEMPLATES } from '../cards'
-import { PATIENTLY } from '../patiently'
+import { LONG_REQUEST } from '../long-request'
 import type { MigrationCard } from '../useCards'
 import { uploadFailureText } from './failure'
 import { previewOxygenHistory } from './history'
@@ -37,23 +37,23 @@ interface Upload {
 const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
   order: {
     preview: previewOrderMigration,
-    send: (order) => ask('POST /uploadOrderExcel', { order }, PATIENTLY),
+    send: (order) => ask('POST /uploadOrderExcel', { order }, LONG_REQUEST),
     addsTo: '주문 목록',
     bringsClients: true,
   },
   stock: {
     sheet: STOCK_SHEET,
-    send: (stock) => ask('POST /uploadStockExcel', { stock }, PATIENTLY),
+    send: (stock) => ask('POST /uploadStockExcel', { stock }, LONG_REQUEST),
     addsTo: '재고 목록',
   },
   recipients: {
     preview: previewRecipientsUpload,
-    send: (recipients) => ask('POST /uploadRecipientsExcel', { recipients }, PATIENTLY),
+    send: (recipients) => ask('POST /uploadRecipientsExcel', { recipients }, LONG_REQUEST),
     bringsClients: true,
   },
   oxygenHistory: {
     preview: previewOxygenHistory,
-    send: (oxygenHistory) => ask('POST /migrateOxygenHistory', { oxygenHistory }, PATIENTLY),
+    send: (oxygenHistory) => ask('POST /migrateOxygenHistory', { oxygenHistory }, LONG_REQUEST),
   },
 }
 

@@ -3,12 +3,12 @@ import { remarksOf } from '@bridge/imports/read-records'
 import { RECEIPT_SHEET } from '@bridge/imports/sheets'
 import { $dialog, ask } from '@/core'
 import { tones } from '@/shell/theme/tones'
-import { PATIENTLY } from '../patiently'
+import { LONG_REQUEST } from '../long-request'
 import { textColumns, type PreviewColumn, type RowGroup } from '../preview/groups'
 import type { MigrationCard } from '../useCards'
-import { amount, badge, mayStorePapers, reason, sortRows, warned } from './preview'
+import { amount, badge, confirmPapers, reason, sortRows, warningText } from './preview'
 import { CASH_RECEIPT_TERMINAL_HEADERS, readReceipts, withSlots, type CashReceiptMatchRow } from './receipts'
-import { nothingRead, readClaims, store, takePapers } from './take'
+import { importPapers, nothingRead, readClaims, store } from './import-papers'
 
 const receiptColumns: PreviewColumn[] = [
   ...textColumns({
@@ -28,7 +28,7 @@ const receiptColumns: PreviewColumn[] = [
 ]
 
 export const processCashReceiptUpload = (card: MigrationCard) =>
-  takePapers(card, async (sheet) => {
+  importPapers(card, async (sheet) => {
     const read = readReceipts(sheet.rows)
     if (!read) {
       const text =
@@ -58,11 +58,11 @@ export const processCashReceiptUpload = (card: MigrationCard) =>
         columns: [...receiptColumns, reason],
       },
     ]
-    const isYes = await mayStorePapers(groups, {
+    const isYes = await confirmPapers(groups, {
       title: '현금영수증 정보 확인',
       width: '1000px',
       notes: [
-        ...remarksOf(RECEIPT_SHEET, sheet, CASH_RECEIPT_TERMINAL_HEADERS).map(warned),
+        ...remarksOf(RECEIPT_SHEET, sheet, CASH_RECEIPT_TERMINAL_HEADERS).map(warningText),
         '**청구대기 상태의** 주문서에서 **발급수단(주민번호 앞6자리)**로 매칭하여',
         '현금영수증 정보가 없는 청구 이력에만 저장합니다.',
         ...(leftOut
@@ -72,5 +72,5 @@ export const processCashReceiptUpload = (card: MigrationCard) =>
       ],
     })
     if (!isYes) return null
-    return store('현금영수증', () => ask('POST /matchCashReceiptData', { cashReceiptRows }, PATIENTLY))
+    return store('현금영수증', () => ask('POST /matchCashReceiptData', { cashReceiptRows }, LONG_REQUEST))
   })

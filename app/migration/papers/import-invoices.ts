@@ -3,12 +3,12 @@ import { hasHeaders, remarksOf } from '@bridge/imports/read-records'
 import { INVOICE_SHEET } from '@bridge/imports/sheets'
 import { ask } from '@/core'
 import { tones } from '@/shell/theme/tones'
-import { PATIENTLY } from '../patiently'
+import { LONG_REQUEST } from '../long-request'
 import { shown, textColumns, type PreviewColumn, type RowGroup } from '../preview/groups'
 import type { MigrationCard } from '../useCards'
 import { joinInvoices, readInvoices } from './invoices'
-import { amount, badge, mayStorePapers, reason, sortRows, warned } from './preview'
-import { nothingRead, readClaims, store, takePapers } from './take'
+import { amount, badge, confirmPapers, reason, sortRows, warningText } from './preview'
+import { importPapers, nothingRead, readClaims, store } from './import-papers'
 
 const person = textColumns({ recipientName: ['성명', '80px'], registrationNumber: ['주민등록번호', '130px'] })
 const type = textColumns({ subType: ['자격유형', '80px'] })
@@ -36,7 +36,7 @@ const paper: PreviewColumn[] = [
 ]
 
 export const processTaxInvoiceUpload = (card: MigrationCard) =>
-  takePapers(card, async (sheet) => {
+  importPapers(card, async (sheet) => {
     const read = readInvoices(sheet.rows)
     if (!read.length) return nothingRead()
     const claims = await readClaims()
@@ -75,11 +75,11 @@ export const processTaxInvoiceUpload = (card: MigrationCard) =>
         columns: [...person, ...type, ...paper, reason],
       },
     ]
-    const isYes = await mayStorePapers(groups, {
+    const isYes = await confirmPapers(groups, {
       title: '세금계산서 정보 확인',
       width: '1250px',
       notes: [
-        ...(hasHeaders(INVOICE_SHEET, sheet.rows) ? remarksOf(INVOICE_SHEET, sheet) : []).map(warned),
+        ...(hasHeaders(INVOICE_SHEET, sheet.rows) ? remarksOf(INVOICE_SHEET, sheet) : []).map(warningText),
         '**청구완료를 제외한** 청구 이력에서 **이름 + 주민등록번호 + 구분 + 자격유형**으로 매칭하여',
         '세금계산서 정보가 없는 청구 이력에만 저장합니다.',
         '가정용은 세금계산서①, 휴대용은 세금계산서②에 저장됩니다.',
@@ -90,5 +90,5 @@ export const processTaxInvoiceUpload = (card: MigrationCard) =>
     })
     if (!isYes) return null
     const taxInvoiceRows = rows.filter((_, at) => placements[at].fate === 'new')
-    return store('세금계산서', () => ask('POST /matchTaxInvoiceData', { taxInvoiceRows }, PATIENTLY))
+    return store('세금계산서', () => ask('POST /matchTaxInvoiceData', { taxInvoiceRows }, LONG_REQUEST))
   })

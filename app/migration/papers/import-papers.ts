@@ -2,16 +2,16 @@ import type { MigrationMatchResult } from '@bridge/server'
 import { $dialog, ask, isReported, isResponseLost, RefusedPayload, refusalOf, withBusyDialog } from '@/core'
 import { readSheet, type SheetContent } from '@/shell/imports'
 import { MIGRATION_TEMPLATES } from '../cards'
-import { PATIENTLY } from '../patiently'
+import { LONG_REQUEST } from '../long-request'
 import RowPreview from '../preview/RowPreview.vue'
 import { hasReadableFile } from '../uploads/run'
 import type { MigrationCard } from '../useCards'
 import { outcomeOf } from './outcome'
 
-export const readClaims = async () => (await ask('GET /getClaimOxygenDataList', {}, PATIENTLY)).data
+export const readClaims = async () => (await ask('GET /getClaimOxygenDataList', {}, LONG_REQUEST)).data
 
 /** Shared steps of both imports: reads the file, asks, stores, and shows the result. */
-export async function takePapers(
+export async function importPapers(
   card: MigrationCard,
   work: (sheet: SheetContent) => Promise<MigrationMatchResult | null>,
 ): Promise<void> {
