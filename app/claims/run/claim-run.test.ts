@@ -145,7 +145,7 @@ test('an entry that the server has stored twice does not block its own claim', a
   expect(logged()).toEqual([])
 })
 
-test('an accepted claim is no failure, also where its entry could not be deleted at first', async () => {
+test('an accepted claim is no failure, even if its log entry could not be deleted at first', async () => {
   const remove = server['DELETE /automationFailure/:num']
   server['DELETE /automationFailure/:num'] = () => {
     throw refusal(503)
@@ -156,7 +156,7 @@ test('an accepted claim is no failure, also where its entry could not be deleted
   expect(logged()).toEqual([])
 })
 
-test('the log entry of a claim is known on this computer before the claim is sent', async () => {
+test('this computer remembers a claim’s log entry before it sends the claim', async () => {
   const known: unknown[] = []
   await claimRun.send(
     job({ read: async () => (known.push(claimRun.pending()[0]?.entry), '삭제되었습니다.') }),

@@ -21,7 +21,7 @@ test.each([
   // The assistive board lists no failures.
   ['assistance', 'other', null, 0],
 ] as const)(
-  'a colleague’s %s claim of unknown outcome is asked about: %s',
+  'a colleague’s %s claim of unknown outcome needs a confirmation: %s',
   async (kind, press, answer, left) => {
     const log = failureList([
       { num: 1, failure_reason: `[${kind}-claim 3] 접수 여부 모름`, created_at: '2026-03-02 23:30:00' },
@@ -45,7 +45,7 @@ test('the log entry of an assistive claim cannot be deleted while a colleague se
   expect([html, other]).toEqual([expect.stringContaining('보내는 중'), undefined])
 })
 
-test('a completed claim goes out again only after a question, also from another computer', async () => {
+test('a completed claim is sent again only after a confirmation', async () => {
   fakeServer(failureList().answers)
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   expect(await askAboutSentClaim(claim('assistance'))).toEqual({ again: false })

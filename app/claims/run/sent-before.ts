@@ -70,7 +70,7 @@ export async function askAboutSentClaim(
   if (isCompleted && !earlier.size) earlier.set(claim, { state: 'accepted' })
   if (!earlier.size) return { again: false }
   const entries = claimLog.sent(claim)
-  // Without its entry, a claim under way would go out twice.
+  // Without its entry, a claim in progress could be sent twice.
   const isListed =
     claim.kind === 'assistance' && entries.length > 0 && entries.every(({ state }) => state !== 'sending')
   const answer = await $dialog.confirm({

@@ -100,7 +100,7 @@ test('the question before a folder is deleted names its current content', async 
   expect(tree).toHaveLength(3)
 })
 
-test('nothing is asked about a folder that a colleague has deleted', async () => {
+test('deleting a folder that a colleague has deleted needs no confirmation', async () => {
   const question = vi.spyOn($dialog, 'confirm')
   const [, folder] = folders.folders
   tree = tree.slice(0, 1)
