@@ -10,8 +10,8 @@ import {
   addLine,
   backwardDays,
   createEmptyRow,
-  takeClient,
-  takeInstitution,
+  fillFromClient,
+  fillFromInstitution,
   validateRow,
   type BulkOrderRow,
 } from './bulk-row'
@@ -96,12 +96,12 @@ describe('the order that is sent', () => {
     ],
     [
       'and of the institution',
-      (order) => takeInstitution(order, { company: '한빛병원', phone2: '02', address2: '서울' }),
+      (order) => fillFromInstitution(order, { company: '한빛병원', phone2: '02', address2: '서울' }),
       { name: '한빛병원', number: 'L0011112221', centername: '한빛병원', address: '서울', addressdetail: '' },
     ],
   ])('carries the data %s', (_, edit, expected) => {
     const order = row()
-    takeClient(order, client({ address: '오산시 1', address_detail: '110동' }))
+    fillFromClient(order, client({ address: '오산시 1', address_detail: '110동' }))
     edit(order)
     expect(buildOrderData(order)).toMatchObject(expected)
   })

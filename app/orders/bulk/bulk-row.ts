@@ -100,7 +100,7 @@ export function faultOf(row: BulkOrderRow): string {
 }
 
 /** A client takes the row; its lines and dates stay. */
-export function takeClient(row: BulkOrderRow, client: PickedClient): void {
+export function fillFromClient(row: BulkOrderRow, client: PickedClient): void {
   Object.assign(row, {
     name: client.name || '',
     number: client.number || '',
@@ -116,7 +116,10 @@ export function takeClient(row: BulkOrderRow, client: PickedClient): void {
  * The order is entered for the institution; the number stays, and so do postal code and detail address, unless they came
  * with the address of a client.
  */
-export function takeInstitution(row: BulkOrderRow, { company, phone2, address2 }: PickedInstitution): void {
+export function fillFromInstitution(
+  row: BulkOrderRow,
+  { company, phone2, address2 }: PickedInstitution,
+): void {
   if (row.address && row.clientData?.address === row.address) {
     Object.assign(row, { addressnum: '', addressdetail: '' })
   }

@@ -80,7 +80,7 @@ export function useBulkSubmission(
       if (state !== 'answers') break
     }
     showStockWarnings(mergeStockWarnings(warnings))
-    return state === 'signed out' ? undefined : () => tellOutcome(waiting, state === 'silent')
+    return state === 'signed out' ? undefined : () => reportOutcome(waiting, state === 'silent')
   }
 
   const fail = (row: BulkOrderRow, reason: string) =>
@@ -113,7 +113,7 @@ export function useBulkSubmission(
     return session.number === owner ? state : 'signed out'
   }
 
-  async function tellOutcome(sent: BulkOrderRow[], isCutOff: boolean): Promise<void> {
+  async function reportOutcome(sent: BulkOrderRow[], isCutOff: boolean): Promise<void> {
     const failures = sent.filter((row) => !isSent(row)).length
     const count = (number: number) => `<b>${number}건</b>`
     on.changed()

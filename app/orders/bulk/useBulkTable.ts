@@ -7,12 +7,12 @@ import { toDraft, useBulkDraft } from './bulk-draft'
 import {
   addLine,
   createEmptyRow,
+  fillFromClient,
+  fillFromInstitution,
   hasCustomer,
   isLocked,
   isSent,
   isUntouched,
-  takeClient,
-  takeInstitution,
   type BulkOrderRow,
 } from './bulk-row'
 
@@ -137,9 +137,9 @@ export function useBulkTable() {
     removeSelectedRows,
     resetAll,
     handleClientMultiDetail: (clients: PickedClient[], opener: BulkOrderRow | null) =>
-      fillRows(clients, opener, takeClient),
+      fillRows(clients, opener, fillFromClient),
     handleCompanyMultiDetail: (institutions: PickedInstitution[]) =>
-      fillRows(institutions, null, takeInstitution),
+      fillRows(institutions, null, fillFromInstitution),
     handleProductDetail: (line: OrderLine, row: BulkOrderRow) => {
       if (isOpen(row)) addLine(row, line)
       else $toast.warning('이미 제출된 주문입니다', '품목을 추가할 수 없습니다.')

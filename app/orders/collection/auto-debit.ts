@@ -75,7 +75,7 @@ const caveats = (held: readonly TransferMember[], uncertain: Uncertain) =>
   (held.length ? dialogSection('해지 보류 — 결과를 기다리는 출금이 있습니다', heldBox(held)) : '') +
   uncertainSection(uncertain)
 
-async function askBoth(members: readonly TransferMember[], reason: string, extra = '') {
+async function askAboutTransfers(members: readonly TransferMember[], reason: string, extra = '') {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: 'CMS 자동이체 회원입니다',
@@ -117,7 +117,7 @@ export async function planAutoDebitTermination(orderId: number): Promise<AutoDeb
 
   if (ready.some(({ otherActiveOrders }) => otherActiveOrders?.length)) {
     const reason = '이 환자에게 <b>다른 진행 중인 대여</b>가 남아 있습니다.'
-    const choice = await askBoth(ready, reason, caveats(held, uncertain))
+    const choice = await askAboutTransfers(ready, reason, caveats(held, uncertain))
     if (choice === 'cancel') return nothingToEnd({ proceed: false })
     return { proceed: true, asked: true, held, members: choice === 'both' ? ready : [] }
   }
@@ -148,7 +148,7 @@ export async function confirmAutoDebitForPartialReturn(
 ): Promise<AutoDebitPlan | null> {
   if (!remaining || plan.asked || !plan.members.length) return plan
   const reason = '회수하지 않은 <b>대여 품목</b>이 이 주문서에 남아 있습니다.'
-  const choice = await askBoth(plan.members, reason)
+  const choice = await askAboutTransfers(plan.members, reason)
   if (choice === 'cancel') return null
   return { ...plan, asked: true, members: choice === 'both' ? plan.members : [] }
 }

@@ -99,7 +99,7 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
   return true
 }
 
-const sure = async (title: string, html: string, ok: string) =>
+const confirmUndo = async (title: string, html: string, ok: string) =>
   (await $dialog.confirm({ kind: 'warning', title, html, ok, cancel: '닫기', focus: 'cancel' })) === 'ok'
 
 /** The whole order goes back to the state before its collection; true when it has. */
@@ -113,7 +113,7 @@ export async function cancelCollection(orderId: number): Promise<boolean> {
       '품목 수량·산소발생기 배정 → 회수 전으로',
     ]) +
     dialogSmallNote('회수일자·사유·담당자 기록은 지워집니다.')
-  if (!(await sure('회수등록을 취소하시겠습니까?', html, '회수등록 취소'))) return false
+  if (!(await confirmUndo('회수등록을 취소하시겠습니까?', html, '회수등록 취소'))) return false
   try {
     await ask('POST /cancelReturnRental', { orderId }, options)
   } catch (error) {
@@ -142,7 +142,7 @@ export async function cancelPartialReturn(entry: PartialCollection): Promise<boo
       '주문서의 다른 기기와 배송·대여 상태는 그대로',
     ]) +
     dialogSmallNote('이 기기의 회수일자·사유·담당자 기록과 회수제품점검은 지워집니다.')
-  if (!(await sure('부분 회수를 취소하시겠습니까?', html, '부분 회수 취소'))) return false
+  if (!(await confirmUndo('부분 회수를 취소하시겠습니까?', html, '부분 회수 취소'))) return false
   try {
     await ask('POST /cancelPartialReturn', { returnNum: entry.num }, options)
   } catch (error) {

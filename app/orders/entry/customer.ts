@@ -14,11 +14,11 @@ export const isSameCustomer = (one: CustomerIdentity, other: CustomerIdentity): 
 type ClientRecord = Partial<PickedClient> & Record<string, unknown>
 
 /** What belongs to one person and is in no client record. */
-export const forgetPerson = (form: ClientData) =>
+export const clearPersonalFields = (form: ClientData) =>
   Object.assign(form, { name_tag: '', email: '', regident: '', eligibility: '', delivery_request: '' })
 
 /** Lets a picked client into the form; a field that the record lacks stays as it is. */
-export function takeClient(form: ClientData, record: ClientRecord): void {
+export function fillFromClient(form: ClientData, record: ClientRecord): void {
   const { manager } = form
   for (const key of Object.keys(form) as (keyof ClientData)[]) {
     if (record[key] !== undefined && record[key] !== null) form[key] = String(record[key])

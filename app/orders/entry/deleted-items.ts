@@ -11,7 +11,7 @@ async function isInStock({ num, name, barcode }: OrderLine['item']): Promise<boo
 }
 
 /** Asks about items that a colleague has deleted: the server stores their lines without a name. */
-export async function mayOrderDeleted(lines: readonly OrderLine[]): Promise<boolean> {
+export async function confirmDeletedItems(lines: readonly OrderLine[]): Promise<boolean> {
   const deleted = new Set<string>()
   const items = new Map(
     lines.flatMap(({ item }) => (item.from === 'stock' ? [[item.num, item] as const] : [])),

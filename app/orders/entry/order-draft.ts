@@ -166,10 +166,10 @@ export function moveProposedDays(draft: OrderDraft, today: string): void {
 }
 
 /** Display state and fetched choices, which are not the user's input. */
-const notEntered = new Set(['_selected', '_expanded', 'colors', 'sizes', 'delivery'])
+const ignoredKeys = new Set(['_selected', '_expanded', 'colors', 'sizes', 'delivery'])
 
 /** The content of a draft as one text: two drafts with the same text hold the same. */
 export const contentOf = (draft: OrderDraft): string =>
   JSON.stringify(draft, (key, value) =>
-    notEntered.has(key) ? undefined : value instanceof File ? value.name : value,
+    ignoredKeys.has(key) ? undefined : value instanceof File ? value.name : value,
   )

@@ -9,7 +9,7 @@ import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
 import type { OrderCopyHandoff } from './copied-order'
 import { toOrderRecord } from './order-body'
 import { createOrderForm, type OrderForm } from './order-form'
-import { findDrafts, keyOfDraft, setDraftAside } from './set-aside'
+import { findDrafts, keepInMemory, keyOfDraft } from './draft-storage'
 
 /** The form without its face. */
 enableAutoUnmount(afterEach)
@@ -155,7 +155,7 @@ test('an unfinished order outlives the copy of another one', async () => {
 
 test('an order that an expired session has left in memory goes when its author signs out', async () => {
   const { draft } = open()
-  setDraftAside({ key: keyOfDraft(draft), draft })
+  keepInMemory({ key: keyOfDraft(draft), draft })
   expect(await findDrafts()).toHaveLength(1)
   discardDrafts()
   expect(await findDrafts()).toEqual([])

@@ -5,7 +5,7 @@ import { addressesOf } from '../shared/addresses'
 import { promptNameTagSplit } from '@/core/order/name-tag'
 import { shownPhone } from '../shared/phone'
 import { fetchStaffNames } from '@/core/order/staff'
-import { forgetPerson, isSameCustomer, takeClient } from './customer'
+import { clearPersonalFields, fillFromClient, isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
 
 interface ClientPickOptions {
@@ -31,7 +31,7 @@ export function useCustomer(draft: OrderDraft) {
     const before = lastClient ?? (client.number ? client : null)
     if (before && (isNamesake || !isSameCustomer(before, picked))) leftHooks.forEach((hook) => hook())
     if (isNamesake || !isSameCustomer(client, picked)) {
-      forgetPerson(client)
+      clearPersonalFields(client)
       if (client.centername === lastClient?.center_name) client.centername = ''
       // Somebody stays in charge where the client has nobody, but not whoever is in charge of the last one.
       if (client.manager === lastClient?.manager) client.manager = $globalState.manager_name
@@ -39,14 +39,14 @@ export function useCustomer(draft: OrderDraft) {
     }
     draft.lastClient = { ...picked }
     Object.assign(addresses, addressesOf({ ...picked }))
-    takeClient(client, { ...picked })
+    fillFromClient(client, { ...picked })
     for (const hook of pickedHooks) await hook(picked, options)
   }
 
   /** The order is entered for the institution; the number that was typed stays. */
   function handleCompanyDetail({ company, address2, phone2 }: PickedInstitution) {
     if (!company) return
-    if (client.name !== company) forgetPerson(client)
+    if (client.name !== company) clearPersonalFields(client)
     // Postal code and detail that came with a client's address belong to no other one.
     const { lastClient } = draft
     if (lastClient?.address && lastClient.address === addresses.address1) {

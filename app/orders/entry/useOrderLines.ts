@@ -29,13 +29,13 @@ export function useOrderLines(draft: OrderDraft) {
   const onLineAdded = (hook: (line: OrderLine) => void) => void addedHooks.push(hook)
   /** Runs after a line was added or deleted, once the screen shows it. */
   const onLinesChanged = (hook: () => void) => void changedHooks.push(hook)
-  const tellChange = () => void nextTick(() => changedHooks.forEach((hook) => hook()))
+  const emitChange = () => void nextTick(() => changedHooks.forEach((hook) => hook()))
 
   function append(line: OrderLine): OrderLine {
     lines.push(line)
     const added = lines[lines.length - 1]
     addedHooks.forEach((hook) => hook(added))
-    tellChange()
+    emitChange()
     return added
   }
 
@@ -68,7 +68,7 @@ export function useOrderLines(draft: OrderDraft) {
       const { data } = await ask('POST /ProductCodeMapping', { bcode: code })
       const matches = matchesOf(data)
       if (!matches.length) $toast.warning('등록되지 않은 바코드입니다', code)
-      else if (matches.length === 1) fileScan(matches[0], code)
+      else if (matches.length === 1) addScan(matches[0], code)
       else if (matches.length === 2) {
         const added = addScanned(matches, code)
         const description = `${added.length}개의 제품이 추가되었습니다:\n${bulleted(added)}`
@@ -81,7 +81,7 @@ export function useOrderLines(draft: OrderDraft) {
   }
 
   /** The scanned piece joins its line, or becomes one. */
-  function fileScan(match: ScannedItem, code: string) {
+  function addScan(match: ScannedItem, code: string) {
     const scanned = lineOfScan(match, code, lines[0]?.trade)
     const same = lines.find((line) => line.trade === scanned.trade && isSameItem(line.item, scanned.item))
     if (same && isOneDevice(scanned.item)) {
@@ -117,7 +117,7 @@ export function useOrderLines(draft: OrderDraft) {
 
   function deleteProduct(index: number) {
     lines.splice(index, 1)
-    tellChange()
+    emitChange()
   }
 
   const ticks = reactive(new Set<OrderLine>())

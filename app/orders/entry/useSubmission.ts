@@ -18,7 +18,7 @@ import { plainPhone, type RentalType } from '@/core/order/order-record'
 import { aboutOne, CUSTOMER_TYPES, registerNewClients } from '../shared/register-clients'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
-import { mayOrderDeleted } from './deleted-items'
+import { confirmDeletedItems } from './deleted-items'
 import { toDiabetesClaim, toOrderRecord, type DiabetesResults } from './order-body'
 import type { OrderDraft } from './order-draft'
 import { faultOf, kindOfPrescription, ORDER_BUTTONS, type Fault } from './order-faults'
@@ -30,7 +30,7 @@ const HEAD_OFFICE_COMPANY_KEY = 32
 const SLOW_MS = 10_000
 
 /** Time in which the user reads a question does not count. */
-async function sayWhenSlow<Answer>(request: Promise<Answer>): Promise<Answer> {
+async function notifyWhenSlow<Answer>(request: Promise<Answer>): Promise<Answer> {
   const slow = setTimeout(() => {
     $toast.info('서버의 응답이 늦어지고 있습니다', '저장될 때까지 기다려주세요.')
   }, SLOW_MS)
@@ -61,7 +61,7 @@ export function useSubmission(form: {
     if (saving.value !== null) return
     saving.value = pressed
     try {
-      const kind = await settleKind(pressed)
+      const kind = await confirmKind(pressed)
       if (kind === null) return
       saving.value = kind
       if (kind === '' && isCompany(HEAD_OFFICE_COMPANY_KEY) && !(await chooseDelivery())) return
@@ -75,7 +75,7 @@ export function useSubmission(form: {
   }
 
   /** Another kind of order would drop a prescription that was filled in: the user says which one is meant. */
-  async function settleKind(pressed: RentalType): Promise<RentalType | null> {
+  async function confirmKind(pressed: RentalType): Promise<RentalType | null> {
     const meant = kindOfPrescription(draft)
     if (!meant || meant === pressed) return pressed
     const [pressedName, meantName] = [ORDER_BUTTONS[pressed], ORDER_BUTTONS[meant]]
@@ -112,7 +112,7 @@ export function useSubmission(form: {
 
   async function processOrder(kind: RentalType): Promise<void> {
     if (!draft.store_products.length) return refuse('주문할 품목이 없습니다. 품목을 추가해주세요.')
-    if (!(await mayOrderDeleted(draft.store_products))) return
+    if (!(await confirmDeletedItems(draft.store_products))) return
     // A memo line that was typed and not entered yet belongs to the order, too.
     form.commentAdd()
     await form.offerNameTagSplit()
@@ -170,7 +170,7 @@ export function useSubmission(form: {
           return null
         }
         const order = toOrderRecord(draft, kind, form.diabetesResults())
-        const stored = await sayWhenSlow(deliver(order, draft.delivery, form.keep))
+        const stored = await notifyWhenSlow(deliver(order, draft.delivery, form.keep))
         if (!stored) return null
         form.commentAdd()
         const now = toOrderRecord(draft, kind, form.diabetesResults())
@@ -185,7 +185,7 @@ export function useSubmission(form: {
         if (answer !== 'ok') return null
       }
     } catch (error) {
-      await tellFailure(error as HttpError)
+      await showSaveError(error as HttpError)
       return null
     }
   }
@@ -201,7 +201,7 @@ export function useSubmission(form: {
     fault.value = found
   }
 
-  async function tellFailure(error: HttpError): Promise<void> {
+  async function showSaveError(error: HttpError): Promise<void> {
     const status = error.response?.status
     // The session has ended; the form is set aside and waits for the next login.
     if (status === 401) return

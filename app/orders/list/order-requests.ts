@@ -14,14 +14,14 @@ import {
 /** As far as orders can reach. */
 export const WHOLE_TIME: DateSpan = { start: '1999-01-01', end: '2099-01-01' }
 
-const closed = ({ start, end }: DateSpan): DateSpan => ({
+const fillOpenEnds = ({ start, end }: DateSpan): DateSpan => ({
   start: start || WHOLE_TIME.start,
   end: end || WHOLE_TIME.end,
 })
 
 /** A range as the list of orders takes it. */
 export function rangeQuery(range: DateSpan): { sdate: string; edate: string } {
-  const { start, end } = closed(range)
+  const { start, end } = fillOpenEnds(range)
   return { sdate: start.replaceAll('-', ''), edate: end.replaceAll('-', '') }
 }
 
@@ -57,7 +57,7 @@ export async function countOrders(range: DateSpan, options?: AskOptions): Promis
 }
 
 const daysOf = (range: DateSpan) => {
-  const { start, end } = closed(range)
+  const { start, end } = fillOpenEnds(range)
   return { startDate: start, endDate: end }
 }
 

@@ -46,13 +46,13 @@ export function readFields(fields: RecognisedField[]): Reading | null {
   return Object.keys({ ...reading.info, ...reading.calc }).length > 0 ? reading : null
 }
 
-const tell = (kind: 'warning' | 'error' | 'success', title: string, text: string) =>
+const showMessage = (kind: 'warning' | 'error' | 'success', title: string, text: string) =>
   void $dialog.alert(kind, title, text)
 
 /** Lets the server read a photographed prescription; the user is told how it went. */
 export async function readPrescription(file: File): Promise<Reading | null> {
   if (file.size > MAX_SIZE) {
-    tell('warning', '파일 크기 초과', '50MB 이하의 파일만 업로드 가능합니다.')
+    showMessage('warning', '파일 크기 초과', '50MB 이하의 파일만 업로드 가능합니다.')
     return null
   }
   const busy = $dialog.busy('OCR 분석 중...', '처방전을 분석하고 있습니다.')
@@ -60,8 +60,8 @@ export async function readPrescription(file: File): Promise<Reading | null> {
     const fields = await recognisePrescription(file)
     busy.close()
     const reading = readFields(fields)
-    if (reading) tell('success', 'OCR 분석 완료', '분석이 완료되었습니다. 내용을 확인해주세요.')
-    else tell('warning', '분석 결과 없음', '처방전에서 인식 가능한 항목을 찾지 못했습니다.')
+    if (reading) showMessage('success', 'OCR 분석 완료', '분석이 완료되었습니다. 내용을 확인해주세요.')
+    else showMessage('warning', '분석 결과 없음', '처방전에서 인식 가능한 항목을 찾지 못했습니다.')
     return reading
   } catch (error) {
     busy.close()
@@ -71,8 +71,8 @@ export async function readPrescription(file: File): Promise<Reading | null> {
       error,
       isInVain ? '처방전에서 정보를 추출하지 못했습니다.' : 'OCR 분석 중 오류가 발생했습니다.',
     )
-    if (isInVain) tell('warning', '분석 결과 없음', text)
-    else if (!isReported(error)) tell('error', 'OCR 분석 실패', text)
+    if (isInVain) showMessage('warning', '분석 결과 없음', text)
+    else if (!isReported(error)) showMessage('error', 'OCR 분석 실패', text)
     return null
   }
 }

@@ -53,14 +53,14 @@ export function useDiabetes(form: {
   )
 
   /** Insulin supplies tell of insulin, and a sensor of type 1. */
-  function readLine(line: OrderLine) {
+  function deduceConditions(line: OrderLine) {
     if (isInsulinItem(line.item)) calc.insulinUsage = '투여'
     if (!isSensor(line.item)) return
     if (calc.diabetesType !== '제1형') support.handleDiabetesTypeChange('제1형')
     Object.assign(calc, { insulinUsage: '투여', useCGM: true })
     support.chooseSensorFor(line)
   }
-  lines.onLineAdded(readLine)
+  lines.onLineAdded(deduceConditions)
 
   function matchDiabetesQuantities() {
     const matches = quantityMatches(support.view)
@@ -130,7 +130,7 @@ export function useDiabetes(form: {
     const blank = blankDraft('', '')
     Object.assign(calc, blank.diabetesCalc)
     Object.assign(info, blank.diabetesClaimInfo, { purchaseDate, useStartDate })
-    products.forEach(readLine)
+    products.forEach(deduceConditions)
   })
 
   const newest = latest()

@@ -2,7 +2,7 @@ import { $dialog, $toast, ask, dialogParagraph, dialogSmallNote, escapeHtml, sho
 import { orderKind } from '../../shared/order-kind'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
-import { theOneTicked } from './one-order'
+import { requireOneTicked } from './one-order'
 
 const convertTargetName = ({ order_name, name }: OrderListRow): string => order_name || name || ''
 
@@ -53,7 +53,7 @@ const conversions = {
 
 /** Turns a general rental into an oxygen order, or the other way round. */
 export async function convertOrderType(list: OrderList): Promise<void> {
-  const order = await theOneTicked(list, {
+  const order = await requireOneTicked(list, {
     none: '전환할 주문서를 선택해주세요.',
     several: '주문서 전환은 1건만 선택할 수 있습니다.',
   })

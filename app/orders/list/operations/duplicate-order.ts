@@ -2,7 +2,7 @@ import type { OxygenClaim } from '@bridge/server'
 import { ask, showFailure, withBusyDialog } from '@/core'
 import type { OrderDialogs } from '../useOrderDialogs'
 import type { OrderList } from '../useOrderList'
-import { theOneTicked } from './one-order'
+import { requireOneTicked } from './one-order'
 
 /** The claims of the order; without them it can be copied all the same. */
 async function readClaims(orderId: number): Promise<OxygenClaim[]> {
@@ -16,7 +16,7 @@ async function readClaims(orderId: number): Promise<OxygenClaim[]> {
 
 /** Begins a new order that is filled from the ticked one. */
 export async function duplicateOrder(list: OrderList, dialogs: OrderDialogs): Promise<void> {
-  const ticked = await theOneTicked(list, {
+  const ticked = await requireOneTicked(list, {
     none: '복사할 주문서를 선택해주세요.',
     several: '주문서 복사는 1건만 선택할 수 있습니다.',
   })

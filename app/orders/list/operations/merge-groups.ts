@@ -34,7 +34,7 @@ function differ({ order: one }: MergeOrder, { order: other }: MergeOrder): boole
 }
 
 /** Orders under one name, by customer. One that may belong to either of two people belongs to none of them. */
-function byCustomer(namesakes: MergeOrder[]): MergeOrder[][] {
+function groupByCustomer(namesakes: MergeOrder[]): MergeOrder[][] {
   const customers: MergeOrder[][] = []
   for (const order of namesakes) {
     const alike = namesakes.filter((other) => !differ(order, other))
@@ -53,7 +53,7 @@ export function toMergeGroups(rows: readonly OrderListRow[]): MergeGroup[] {
     if (name && units.length) byName.set(name, [...(byName.get(name) ?? []), { order, units }])
   }
   return [...byName].flatMap(([name, namesakes]) =>
-    byCustomer(namesakes)
+    groupByCustomer(namesakes)
       .filter((orders) => {
         const types = typesOf(orders.flatMap(({ units }) => units))
         return orders.length > 1 && types.includes(HOME) && types.includes(PORTABLE)

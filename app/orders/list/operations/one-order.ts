@@ -4,7 +4,7 @@ import { kindOfTab } from '../order-tabs'
 import type { OrderList } from '../useOrderList'
 
 /** The order that is ticked, for what works on exactly one. Returns and repairs are none; whatever is wrong is told. */
-export async function theOneTicked(
+export async function requireOneTicked(
   list: OrderList,
   words: { none: string; several: string },
 ): Promise<OrderListRow | null> {

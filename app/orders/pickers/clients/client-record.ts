@@ -46,7 +46,7 @@ export function toPickedClient(record: ClientRecord): PickedClient {
 }
 
 /** A client as it leaves the picker: a copy that names no telephone twice. */
-export const handedOver = (client: PickedClient): PickedClient => ({
+export const withoutRepeatedPhone = (client: PickedClient): PickedClient => ({
   ...client,
   phone2: client.phone2 === client.phone1 ? '' : client.phone2,
 })

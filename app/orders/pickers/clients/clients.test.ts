@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { clientKey, handedOver, toPickedClient } from './client-record'
+import { clientKey, toPickedClient, withoutRepeatedPhone } from './client-record'
 import { shownPhone } from '../../shared/phone'
 import { earlierOrdersOf, howLongAgo, loadableItems, optionsOf, orderContent } from './earlier-orders'
 import { useEarlierOrders } from './useEarlierOrders'
@@ -28,7 +28,7 @@ test.each([
 
 test('people of one name stay apart; nobody leaves with one telephone twice', () => {
   expect(new Set([1, 2, 2].map((id) => clientKey({ ...client, id }))).size).toBe(2)
-  expect(handedOver({ ...client, phone1: '010', phone2: '010' }).phone2).toBe('')
+  expect(withoutRepeatedPhone({ ...client, phone1: '010', phone2: '010' }).phone2).toBe('')
 })
 
 describe('earlier diabetes orders', () => {

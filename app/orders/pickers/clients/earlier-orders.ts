@@ -14,14 +14,14 @@ export interface PreviousOrderEntry {
 /** A flag as the server sends it: true, 1 or "1". */
 const isSet = (flag: unknown): boolean => numberOf(flag) !== 0
 
-const bareNumber = (number: unknown): string =>
+const normalizeNumber = (number: unknown): string =>
   String(number ?? '')
     .replace(/[^0-9a-z]/gi, '')
     .toUpperCase()
 
 /** Whether an earlier order can be asked for at all: two people of one name are told apart by their number alone. */
 export const isIdentified = ({ name, number }: PickedClient): boolean =>
-  textOf(name) !== '' && bareNumber(number) !== ''
+  textOf(name) !== '' && normalizeNumber(number) !== ''
 
 const ORDERS_SHOWN = 20
 
@@ -37,7 +37,7 @@ export function earlierOrdersOf(client: PickedClient, rows: OrderListRow[]): Pre
     .filter(
       (row) =>
         textOf(row.order_name || row.name) === textOf(client.name) &&
-        bareNumber(row.number) === bareNumber(client.number) &&
+        normalizeNumber(row.number) === normalizeNumber(client.number) &&
         !isSet(row.is_canceled) &&
         isSet(row.hasDiabetesProduct),
     )

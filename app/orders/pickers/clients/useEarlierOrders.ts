@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { $toast, ask } from '@/core'
 import type { PickedClient, PreviousOrderParts, PreviousOrderPick } from '../picked'
-import { clientKey, handedOver } from './client-record'
+import { clientKey, withoutRepeatedPhone } from './client-record'
 import {
   earlierOrdersOf,
   isIdentified,
@@ -90,7 +90,7 @@ export function useEarlierOrders() {
     if (!historyClient.value || !selected.value || !content || !chosen.value.length) return null
     const parts = { ...historyParts.value }
     return {
-      client: handedOver(historyClient.value),
+      client: withoutRepeatedPhone(historyClient.value),
       order: { num: selected.value.num, orderdate: selected.value.orderdate },
       products: parts.items
         ? loadableItems(content).map(({ source, quantity }) => ({ ...source, quantity }))

@@ -16,12 +16,12 @@ function sharedTrade(lines: readonly OrderLine[]): string {
 }
 
 /** Why a pick does not go with the lines that are there; null when it does. */
-export function whyNotFromSource(lines: readonly OrderLine[], source: string): string | null {
+export function sourceConflict(lines: readonly OrderLine[], source: string): string | null {
   if (!lines.length || sourceOf(lines[0]) === source) return null
   return `현재 주문에는 ${getSourceLabel(sourceOf(lines[0]))} 품목만 추가할 수 있습니다.`
 }
 
-export function whyNotAs(lines: readonly OrderLine[], trade: string): string | null {
+export function tradeConflict(lines: readonly OrderLine[], trade: string): string | null {
   const shared = sharedTrade(lines)
   return shared && shared !== trade ? `현재 주문에는 ${shared} 제품만 추가할 수 있습니다.` : null
 }

@@ -4,9 +4,9 @@ import type { OrderLine } from '@/core/order/line'
 import { lineOfItem } from '@/core/order/line-sources'
 import type { Trade } from '@/core/order/order-record'
 import { amountText, catalogOptionChoices, getCatalogOptionText, toCatalogLine } from './catalog-item'
-import { lineToRaise, whyNotAs, whyNotFromSource } from './pick-rules'
+import { lineToRaise, sourceConflict, tradeConflict } from './pick-rules'
 import { historyHtml, rentalPeriod } from './rented-unit'
-import { distinctRows, normalField, toInsuredRow, toOwnRow, type StockRow } from './stock-row'
+import { distinctRows, normalizeField, toInsuredRow, toOwnRow, type StockRow } from './stock-row'
 
 const strips = toOwnRow({
   num: 1_000_001,
@@ -62,7 +62,7 @@ describe('an order takes lines of one source and one trade', () => {
     ],
     ['mixed trades take all', [lineOf(strips), lineOf(wheelchair, '대여')], 'warehouse', '대여', null],
   ])('%s', (_, lines: OrderLine[], source, trade, refusal) =>
-    expect(whyNotFromSource(lines, source) ?? whyNotAs(lines, trade)).toBe(refusal),
+    expect(sourceConflict(lines, source) ?? tradeConflict(lines, trade)).toBe(refusal),
   )
 })
 
@@ -107,7 +107,7 @@ test('amounts: 0 is one, nothing and words are none', () => {
 })
 
 test('rows: colours in any form, each product once, none without a name', () => {
-  expect([' a, ,b', ['a', { name: 'b' }, { code: 'c' }, null], '', null].map(normalField)).toEqual([
+  expect([' a, ,b', ['a', { name: 'b' }, { code: 'c' }, null], '', null].map(normalizeField)).toEqual([
     'a, b',
     'a, b, c',
     null,

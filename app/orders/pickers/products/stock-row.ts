@@ -33,7 +33,7 @@ export interface StockRow {
 }
 
 /** Colours and sizes come as a text, a list or a list of records. */
-export function normalField(value: unknown): string | null {
+export function normalizeField(value: unknown): string | null {
   const textMember = (member: unknown) => typeof member === 'string' && member !== ''
   function entry(one: unknown): unknown {
     if (typeof one !== 'object' || !one) return one
@@ -50,8 +50,8 @@ export const toOwnRow = (item: ListedItem): StockRow => ({
   item: itemOfStock(item),
   name: item.name2 || item.name3 || '',
   name2: item.name3 || item.name2 || '',
-  size: normalField(item.size),
-  color: normalField(item.color),
+  size: normalizeField(item.size),
+  color: normalizeField(item.color),
   buyprice: item.buyprice || item.price || 0,
   rentprice: item.rentprice || item.price2 || 0,
   target: item.target || '구입',
@@ -78,8 +78,8 @@ export const toInsuredRow = (item: InsuredItem): StockRow => ({
   item: itemOfInsured(item),
   name: item.pitem || '',
   name2: item.pname || '',
-  size: normalField(item.size),
-  color: normalField(item.color),
+  size: normalizeField(item.size),
+  color: normalizeField(item.color),
   buyprice: wholeNumber(item.buy_price),
   rentprice: wholeNumber(item.rent_price),
   target: item.target || '구입',

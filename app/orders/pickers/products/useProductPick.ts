@@ -6,11 +6,11 @@ import { isOxygenDevice } from '@/core/order/line-kinds'
 import { lineOfItem, linesOfSet } from '@/core/order/line-sources'
 import { EITHER_TRADE, type Trade } from '@/core/order/order-record'
 import { toCatalogLine, type CatalogItem } from './catalog-item'
-import { lineToRaise, OWN_STOCK, whyNotAs, whyNotFromSource } from './pick-rules'
+import { lineToRaise, OWN_STOCK, sourceConflict, tradeConflict } from './pick-rules'
 import type { StockRow } from './stock-row'
 import type { useRentalCheck } from './useRentalCheck'
 
-const tell = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text)
+const showToast = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text)
 
 /** Colours and sizes to choose from: own items bring them along, the brand site knows those of the insured list. */
 async function choicesOf({ item }: StockRow): Promise<Pick<Item, 'colors' | 'sizes'>> {
@@ -58,35 +58,35 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
     (row.target === EITHER_TRADE ? row.selected_target || null : row.target) as Trade | null
 
   async function pickRow(row: StockRow) {
-    const wrongSource = whyNotFromSource(opener.lines(), OWN_STOCK)
-    if (wrongSource) return tell('warning', wrongSource)
+    const wrongSource = sourceConflict(opener.lines(), OWN_STOCK)
+    if (wrongSource) return showToast('warning', wrongSource)
     if (isOxygenDevice(row.item) && !(await rental.checkOxygenRental(row))) return
     if (row.isSet && row.set_items?.length) {
-      const notSold = whyNotAs(opener.lines(), '구입')
-      if (notSold) return tell('warning', notSold)
+      const notSold = tradeConflict(opener.lines(), '구입')
+      if (notSold) return showToast('warning', notSold)
       linesOfSet(row).forEach(opener.add)
-      return tell('success', `${row.set_name || row.name3 || '세트'} 세트 구성품이 추가되었습니다.`)
+      return showToast('success', `${row.set_name || row.name3 || '세트'} 세트 구성품이 추가되었습니다.`)
     }
     const trade = tradeOf(row)
-    if (!trade) return tell('warning', '구입 또는 대여를 선택해주세요.')
-    const wrongTrade = whyNotAs(opener.lines(), trade)
-    if (wrongTrade) return tell('warning', wrongTrade)
+    if (!trade) return showToast('warning', '구입 또는 대여를 선택해주세요.')
+    const wrongTrade = tradeConflict(opener.lines(), trade)
+    if (wrongTrade) return showToast('warning', wrongTrade)
 
     const line = lineToRaise(opener.lines(), row.item, trade)
     if (line) {
       const isDevice = isOneDevice(row.item) || rental.isUnit(row)
-      if (isDevice) return tell('warning', '이미 주문에 있는 산소발생기입니다.')
-      if (!addPiece(line)) return tell('warning', '더 추가할 수 없는 수량입니다.')
+      if (isDevice) return showToast('warning', '이미 주문에 있는 산소발생기입니다.')
+      if (!addPiece(line)) return showToast('warning', '더 추가할 수 없는 수량입니다.')
       opener.raised(line)
-      return tell('success', `${row.name2} 수량이 증가되었습니다.`)
+      return showToast('success', `${row.name2} 수량이 증가되었습니다.`)
     }
     if (opener.onlyOxygen() && !mentionsOxygen(row.item))
-      return tell('warning', '산소발생기 품목만 선택할 수 있습니다.')
+      return showToast('warning', '산소발생기 품목만 선택할 수 있습니다.')
 
     const { colors, sizes } = await choicesOf(row)
     if (!isOpen) return
     opener.add(lineOfItem({ ...row.item, colors, sizes }, trade))
-    if (!opener.onlyOxygen()) tell('success', `${row.name2} 품목이 추가되었습니다.`)
+    if (!opener.onlyOxygen()) showToast('success', `${row.name2} 품목이 추가되었습니다.`)
   }
 
   return {
@@ -99,17 +99,17 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
         } catch (error) {
           console.error('품목 추가 실패:', (error as Error).message)
           const what = pressed.isSet ? '세트 정보를' : '제품 정보를'
-          tell('error', `${what} 불러오는데 실패했습니다.`)
+          showToast('error', `${what} 불러오는데 실패했습니다.`)
         }
       })
     },
     selectCatalogProduct: (item: CatalogItem) =>
       inTurn(() => {
         const refusal =
-          whyNotFromSource(opener.lines(), item.source ?? '') ?? whyNotAs(opener.lines(), '구입')
-        if (refusal) return tell('warning', refusal)
+          sourceConflict(opener.lines(), item.source ?? '') ?? tradeConflict(opener.lines(), '구입')
+        if (refusal) return showToast('warning', refusal)
         opener.add(toCatalogLine(item))
-        tell('success', `${item.name} 품목이 추가되었습니다.`)
+        showToast('success', `${item.name} 품목이 추가되었습니다.`)
       }),
   }
 }

@@ -113,7 +113,7 @@ export function useRentalCheck() {
             }),
         },
       )
-      if (facts) await tellStopped(unit, facts.devices, isPartialReturn(facts))
+      if (facts) await showStopped(unit, facts.devices, isPartialReturn(facts))
     } catch (error) {
       await showFailure(error, '처리 실패', STOP_FAILED)
     }
@@ -131,7 +131,7 @@ export function useRentalCheck() {
     return true
   }
 
-  async function tellStopped(unit: OxygenDevice, devices: OxygenDevice[], isPartial: boolean) {
+  async function showStopped(unit: OxygenDevice, devices: OxygenDevice[], isPartial: boolean) {
     const numbers = devices.map(({ oxy_number }) => oxy_number).join(', ')
     const renter = bold(unit.oxy_rental_name)
     const html = isPartial

@@ -17,7 +17,7 @@ const WHAT = '주문서'
 const ownKeys = () => `orderForm_${$globalState.id}@${companyKey()}`
 export const keyOfDraft = ({ delivery }: OrderDraft): string => `${ownKeys()}_${delivery.key}`
 
-export const setDraftAside = ({ key, draft }: KeptDraft) => void inMemory.set(key, draft)
+export const keepInMemory = ({ key, draft }: KeptDraft) => void inMemory.set(key, draft)
 
 export const useKeptDraft = (draft: OrderDraft) =>
   useKeptText(keyOfDraft(draft), WHAT, () =>
@@ -45,7 +45,7 @@ export async function findDrafts(): Promise<KeptDraft[]> {
 }
 
 /** The draft goes on in a form, which keeps it from now on. */
-export function takeDraftUp({ key, draft }: KeptDraft): OrderDraft {
+export function resumeDraft({ key, draft }: KeptDraft): OrderDraft {
   inMemory.delete(key)
   if (key !== keyOfDraft(draft)) localStorage.removeItem(key)
   const lost = draft.imageFiles.filter((file) => !(file instanceof File))
@@ -54,7 +54,7 @@ export function takeDraftUp({ key, draft }: KeptDraft): OrderDraft {
   return { ...draft, imageFiles: [] }
 }
 
-export function dropDraft({ key }: KeptDraft) {
+export function discardDraft({ key }: KeptDraft) {
   inMemory.delete(key)
   localStorage.removeItem(key)
 }
