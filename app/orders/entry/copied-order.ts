@@ -13,7 +13,7 @@ import { matchesOf } from './scan-matches'
 /** What the form is opened with: an order to copy, or a customer from a first consultation (without lines). */
 export interface OrderCopyHandoff {
   order: Partial<StoredOrder>
-  /** Of the customer of a consultation. */
+  /** Set for a customer from a consultation. */
   eligibility?: string
   products?: StoredLine[]
   /** The oxygen claims of the copied order. */
@@ -29,7 +29,7 @@ const COPIED_DAYS = [
   ...(['diabetes_start', 'diabetes_end'] as const),
 ]
 
-/** Fills a blank form from a stored order. Order date, delivery date and memo are the new order's own. */
+/** Fills a blank form from a stored order. Order date, delivery date and memo are not copied. */
 export function copyOrderFields(draft: OrderDraft, order: OrderCopyHandoff['order']): void {
   const { client_data_obj: client } = draft
   for (const field of COPIED_TEXTS) client[field] = textOf(order[field])
@@ -45,8 +45,8 @@ export function copyOrderFields(draft: OrderDraft, order: OrderCopyHandoff['orde
 }
 
 /**
- * A stored line does not know the colours and sizes of its item: the brand's site has those of the insurer's list, the
- * stock its own. Without an answer there is no choice.
+ * Loads the colours and sizes of the item, which stored lines lack. If the request fails, there is nothing to choose
+ * from.
  */
 export async function fetchChoices({ item }: OrderLine): Promise<void> {
   const { from, num, target, code: number, barcode: bcode } = item

@@ -7,17 +7,17 @@ import type { ClientData, CustomerIdentity } from './order-draft'
 const plainName = (name: unknown) => splitNameTag(name)?.name ?? textOf(name)
 const plainNumber = (number: unknown) => textOf(number).replace(/[\s-]/g, '').toUpperCase()
 
-/** Namesakes have different numbers; a tag written into the name makes nobody another person. */
+/** Compares name and number. Ignores a name tag, as in "김하늘A". */
 export const isSameCustomer = (one: CustomerIdentity, other: CustomerIdentity): boolean =>
   plainName(one.name) === plainName(other.name) && plainNumber(one.number) === plainNumber(other.number)
 
 type ClientRecord = Partial<PickedClient> & Record<string, unknown>
 
-/** What belongs to one person and is in no client record. */
+/** Client records lack these fields, so `fillFromClient` does not replace them. */
 export const clearPersonalFields = (form: ClientData) =>
   Object.assign(form, { name_tag: '', email: '', regident: '', eligibility: '', delivery_request: '' })
 
-/** Lets a picked client into the form; a field that the record lacks stays as it is. */
+/** Fields that the record lacks stay unchanged. */
 export function fillFromClient(form: ClientData, record: ClientRecord): void {
   const { manager } = form
   for (const key of Object.keys(form) as (keyof ClientData)[]) {

@@ -2,7 +2,7 @@ import { $dialog, ask, forEachLimited } from '@/core'
 import type { OrderLine } from '@/core/order/line'
 
 async function isInStock({ num, name, barcode }: OrderLine['item']): Promise<boolean> {
-  // A colleague may have given it another name.
+  // A colleague may have renamed the item, so the second search has no name.
   for (const search of new Set([barcode || name, ''])) {
     const { contentsList } = await ask('POST /getProducts', { page: 0, search }, { silent: true })
     if (contentsList.some((item) => item.num === Number(num))) return true
@@ -10,7 +10,7 @@ async function isInStock({ num, name, barcode }: OrderLine['item']): Promise<boo
   return false
 }
 
-/** Asks about items that a colleague has deleted: the server stores their lines without a name. */
+/** Asks before ordering items that a colleague has deleted: the server stores their lines without a name. */
 export async function confirmDeletedItems(lines: readonly OrderLine[]): Promise<boolean> {
   const deleted = new Set<string>()
   const items = new Map(

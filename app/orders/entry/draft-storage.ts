@@ -3,8 +3,8 @@ import { lineOfKept } from '@/core/order/line-sources'
 import { blankDraft, type OrderDraft } from './order-draft'
 
 /**
- * Orders that are being entered wait for the same user when the session ends or the program does, each by itself: in
- * memory as they are, and in the page's storage without their pictures.
+ * Keeps unfinished orders for their author: in memory when the session ends, and in `localStorage` for a restart, there
+ * without pictures.
  */
 interface KeptDraft {
   key: string
@@ -29,7 +29,7 @@ function readDraft(text: string): OrderDraft {
   return { ...draft, store_products: draft.store_products.map(lineOfKept) }
 }
 
-/** What this user has left, the newest first; what somebody else left in memory is dropped. */
+/** This user's drafts, newest first. Deletes other users' drafts from memory. */
 export async function findDrafts(): Promise<KeptDraft[]> {
   for (const key of inMemory.keys()) if (!key.startsWith(ownKeys())) inMemory.delete(key)
   const keys = new Set([...inMemory.keys(), ...Object.keys(localStorage)])
@@ -44,7 +44,7 @@ export async function findDrafts(): Promise<KeptDraft[]> {
   return found
 }
 
-/** The draft goes on in a form, which keeps it from now on. */
+/** The form that resumes the draft stores it from now on. */
 export function resumeDraft({ key, draft }: KeptDraft): OrderDraft {
   inMemory.delete(key)
   if (key !== keyOfDraft(draft)) localStorage.removeItem(key)

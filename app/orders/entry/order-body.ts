@@ -7,7 +7,7 @@ import { isRental } from '@/core/order/line-kinds'
 import { isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
 
-/** Results of the support calculation that travel with a diabetes order. */
+/** Results of the support calculation, sent with a diabetes order. */
 export interface DiabetesResults {
   useCGM: boolean
   diabetesSummary: unknown
@@ -21,12 +21,12 @@ const dayOrNull = (day: string) => day || null
 const getDeliveryMethodCode = (label: string): number =>
   DELIVERY_METHODS.find((method) => method.label === label)?.code ?? 0
 
-/** The order as the server takes it. The pressed button decides its kind, and the kind which periods go along. */
+/** The order as sent to the server. `kind` decides which prescription periods it includes. */
 export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: DiabetesResults) {
   const { client_data_obj: client, postcode_obj: addresses, store_products: lines } = draft
   const daysIf = (wanted: boolean, day: string) => (wanted ? dayOrNull(day) : null)
   const rents = lines.some(isRental)
-  // The form has no field for what a copied order brings along of its customer: nobody else gets it.
+  // The form does not show these fields of a copied order, so they are sent only for the same customer.
   const isCopiedPerson = draft.copiedFrom !== null && isSameCustomer(draft.copiedFrom, client)
   return {
     orderdate: dayOrNull(client.orderdate),
@@ -70,7 +70,6 @@ export function toOrderRecord(draft: OrderDraft, kind: RentalType, results: Diab
   }
 }
 
-/** What the claim takes over of the prescription. */
 const prescriptionOf = ({ diabetesCalc: calc, diabetesClaimInfo: info }: OrderDraft) => ({
   ...info,
   prescriptionDate: dayOrNull(info.prescriptionDate),
@@ -94,7 +93,7 @@ function toDiabetesClaimInfo(draft: OrderDraft, results: DiabetesResults) {
   }
 }
 
-/** The claim that a new diabetes order begins with. */
+/** The first claim of a new diabetes order. */
 export function toDiabetesClaim(
   draft: OrderDraft,
   { useCGM }: Pick<DiabetesResults, 'useCGM'>,

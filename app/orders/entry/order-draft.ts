@@ -8,17 +8,17 @@ import { newDelivery, type Delivery } from '../shared/order-delivery'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 
 /**
- * Everything that staff enter for one order. Plain data without behaviour, so that it can be compared (was anything
- * typed?), set aside when the session ends, and taken up again. Days are "YYYY-MM-DD", or empty for none.
+ * Everything that staff enter for one order, as plain data that can be compared, stored and restored. Days are
+ * "YYYY-MM-DD" or empty.
  */
 export interface OrderDraft {
-  /** The day for which the dates were proposed. */
+  /** The proposed dates were computed from this day. */
   startedOn: string
   client_data_obj: ClientData
   postcode_obj: Addresses
-  /** The lines, always this one list: the product picker works on it, too. */
+  /** Never replaced by another array, because the product picker changes it, too. */
   store_products: OrderLine[]
-  /** The memo, a line feed between its lines. */
+  /** Memo lines, separated by line feeds. */
   orderComment: string
   /** The memo line that is being typed. */
   orderCommentAdd: string
@@ -31,7 +31,7 @@ export interface OrderDraft {
   isCopyMode: boolean
   /** One entry at most. */
   claimHistoryForCopy: ClaimCopyEntry[]
-  /** Whose order was copied: the claim and the resident number are that person's alone. */
+  /** Customer of the copied order. Its claim and resident number are stored only for this person. */
   copiedFrom: CustomerIdentity | null
   lastClient: PickedClient | null
   delivery: Delivery
@@ -45,9 +45,9 @@ export interface CustomerIdentity {
 export interface ClientData extends CustomerIdentity {
   orderdate: string
   name_tag: string
-  /** The resident number that a copied order brings along; the form has no field for it. */
+  /** Resident number from a copied order; the form has no field for it. */
   regident: string
-  /** From a first consultation, for the registration of a new client; the form has no field for it. */
+  /** From a first consultation, to register a new client; the form has no field for it. */
   eligibility: string
   email: string
   guardname: string
@@ -73,8 +73,7 @@ export interface ClientData extends CustomerIdentity {
 export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
 export type PaymentMethod = (typeof PAYMENT_METHODS)[number]
 
-/** Prescription conditions. Days and counts are digits while they are typed. */
-/** What the claim says of the prescription. */
+/** Prescription data of the claim. */
 export interface DiabetesClaimInfo {
   prescriptionDate: string
   diabetesType: ClaimType
@@ -86,7 +85,7 @@ export interface DiabetesClaimInfo {
   useStartDate: string
 }
 
-/** An earlier order whose lines were taken over, and what stood in the form before. */
+/** An earlier order whose lines were copied. `snapshot` holds the input that it replaced. */
 interface PreviousOrderLoad {
   num: number
   orderdate: string
@@ -154,7 +153,7 @@ export function blankDraft(today: string, manager: string): OrderDraft {
   }
 }
 
-/** Moves the proposed days of an order that is finished on a later day. Days that the user has changed stay. */
+/** Updates the proposed dates on a new day. Dates that the user has changed stay. */
 export function moveProposedDays(draft: OrderDraft, today: string): void {
   // An order that was sent may be stored already.
   if (!draft.startedOn || draft.startedOn === today || draft.delivery.sent) return
@@ -168,7 +167,7 @@ export function moveProposedDays(draft: OrderDraft, today: string): void {
 /** Display state and fetched choices, which are not the user's input. */
 const ignoredKeys = new Set(['_selected', '_expanded', 'colors', 'sizes', 'delivery'])
 
-/** The content of a draft as one text: two drafts with the same text hold the same. */
+/** The input of a draft as text, to detect changes. */
 export const contentOf = (draft: OrderDraft): string =>
   JSON.stringify(draft, (key, value) =>
     ignoredKeys.has(key) ? undefined : value instanceof File ? value.name : value,

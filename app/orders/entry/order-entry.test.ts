@@ -51,7 +51,7 @@ describe('the order that is sent', () => {
   test.each<[string, RentalType, OrderLine[], object]>([
     ['a sale has no periods', '', [line('구입')], noPeriods],
     [
-      'a rental has its own',
+      'a rental has a rental period',
       '',
       [rental],
       { ...noPeriods, rental_start: '2024-03-01', rental_end: '2024-03-31' },
@@ -95,7 +95,7 @@ describe('the order that is sent', () => {
     })
   })
 
-  test('an order that is finished on another day keeps only the days that somebody chose', () => {
+  test('on a new day, a draft keeps only the dates that the user changed', () => {
     const draft = blankDraft('2024-03-31', '')
     draft.client_data_obj.oxygen_start = '2024-03-15'
     moveProposedDays(draft, '2024-04-01')
@@ -110,7 +110,7 @@ describe('the order that is sent', () => {
   })
 })
 
-test('one order is a sale or a rental, and nothing is sold that is only for rent', () => {
+test('an order cannot mix sale and rental, and rental-only items cannot be sold', () => {
   expect(tradeFaultOf({ ...line('대여'), trade: '구입' })).toContain('대여 전용')
   expect(tradeFaultOf({ ...line('구입 또는 대여'), trade: '대여' })).toBe('')
   expect([mixesTrades(line('대여'), [line('구입')]), mixesTrades(line('구입'), [line('구입')])]).toEqual([
@@ -126,14 +126,14 @@ test.each([
   [{ name: '김하늘', number: '1' }, { name: '이바다', number: '1' }, false],
 ])('%j and %j are one customer: %s', (one, other, same) => expect(isSameCustomer(one, other)).toBe(same))
 
-test('addresses are spelt in five ways; an empty one counts', () => {
+test('every spelling of the address fields is read; an empty value counts', () => {
   const found = addressesOf({ address_num: '16429', address: '보기로 1', addressnum2: '', address_num2: '1' })
   expect(found).toMatchObject({ postcode1: '16429', address1: '보기로 1', postcode2: '', address2: '' })
   for (const name of ['address2detail', 'addressdetail2', 'address_detail2', 'address2Detail'])
     expect(addressesOf({ [name]: '2층' }).detailAddress2).toBe('2층')
 })
 
-test('a copied order keeps its periods and leaves its own day and memo behind', () => {
+test('a copied order keeps its periods, but not its order date or memo', () => {
   vi.useFakeTimers({ now: new Date('2024-05-19T23:30:00Z') }) // 08:30 in Korea
   const draft = blankDraft('2024-05-20', '한지우')
   const order = {

@@ -14,11 +14,11 @@ export const ORDER_BUTTONS: Record<RentalType, string> = {
 export interface Fault {
   text: string
   field: 'rental_start' | 'rental_end' | 'oxygen_end' | 'diabetes_end' | 'prescriptionDate'
-  /** Of the order for which it is one. */
+  /** The kind of order that it prevents. */
   kind: RentalType
 }
 
-/** What keeps the order from being stored as this kind; the first thing that is missing or wrong. */
+/** The first missing or invalid input for an order of this kind. */
 export function faultOf(draft: OrderDraft, kind: RentalType): Fault | null {
   const { client_data_obj: client, store_products: lines, diabetesClaimInfo: info } = draft
   const fault = (field: Fault['field'], text: string): Fault => ({ field, text, kind })
@@ -42,12 +42,12 @@ export function faultOf(draft: OrderDraft, kind: RentalType): Fault | null {
   return null
 }
 
-/** The kind of order that alone holds what was entered of a prescription; null when nothing was. */
+/** The only kind of order that stores the entered prescription; null if none was entered. */
 export function kindOfPrescription(draft: OrderDraft): RentalType | null {
   const { client_data_obj: client, store_products: lines, diabetesClaimInfo: info } = draft
   const has = (test: (item: Item) => boolean) => lines.some(({ item }) => test(item))
   const { prescriptionDate, diseaseCode, doctorLicense, specialistLicense } = info
-  // A sensor chooses the type by itself.
+  // A sensor sets the type automatically.
   const isChosen = info.diabetesType !== '' && !has(isSensor)
   const isDiabetes =
     isChosen || [prescriptionDate, diseaseCode, doctorLicense, specialistLicense].some(Boolean)

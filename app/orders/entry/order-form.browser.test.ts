@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { registerUnit } from '../../../server/effects'
 import { startPage } from '@/testing/start-page'
 
-/** An order from the empty form to the server, and what may come between. */
+/** The order form with a real server. */
 const { page, server, origin, open, signIn, button, field, notice, scan } = await startPage()
 const dialog = (title: string) => page.getByRole('dialog', { name: title })
 
@@ -30,7 +30,7 @@ async function pickClient(number: string) {
   await dialog('고객 선택 완료').waitFor({ state: 'detached' })
 }
 
-test('a general order: client, one item twice, memo and picture, saved once', async () => {
+test('a general order with client, item, memo and picture is stored once', async () => {
   await openForm()
   await button(/일반 주문/).click()
   await page.getByText('주문할 품목이 없습니다. 품목을 추가해주세요.').waitFor()
@@ -48,12 +48,12 @@ test('a general order: client, one item twice, memo and picture, saved once', as
   await expect.poll(() => lines().count()).toBe(1)
   expect(await field('수량').inputValue()).toBe('2')
 
-  // More than there is in stock; on the way to 130 the field is 1 and 13.
+  // More than the stock. While "130" is typed, the field holds 1 and 13.
   await field('수량').fill('')
   await field('수량').pressSequentially('130')
   expect(await page.locator('.SummaryRightContainer').innerText()).toMatch(/130\s*개[^]*1,950,000\s*원/)
 
-  // A price that is typed leaves the cursor on it.
+  // After Enter, the price has the focus.
   await page.getByTitle('단가 수정').press('Enter')
   await field('단가').fill('14,000원')
   await field('단가').press('Enter')
@@ -79,7 +79,7 @@ test('a general order: client, one item twice, memo and picture, saved once', as
   expect(body.comment).toMatchObject([{ files: [expect.stringContaining(encodeURI('현관.png'))] }])
 })
 
-test('the scanner adds lines, and leaves what is typed alone', async () => {
+test('a scan adds a line and changes no typed text', async () => {
   await openForm()
   await button('스캔 OFF').click()
   await button('스캔 ON').waitFor()
@@ -91,11 +91,11 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   await field('연락처1').pressSequentially('0101234', { delay: 60 })
   await field('연락처1').press('Enter')
   expect([await field('연락처1').inputValue(), await lines().count()]).toEqual(['0101234', 1])
-  // A scan is one wherever the cursor stands; without the scanner it is no quantity.
+  // A scan counts even while a field has the focus. With the scanner off, the field still ignores the code.
   await field('수량').click()
   await scan('8800000000028')
   await expect.poll(() => field('수량').inputValue()).toBe('2')
-  // A notice stays for as long as the pointer rests on it.
+  // A notice stays while the pointer is on it.
   await page.mouse.move(0, 0)
   await button('스캔 ON').click()
   await field('수량').pressSequentially('8800000000028')
@@ -112,7 +112,7 @@ test('the scanner adds lines, and leaves what is typed alone', async () => {
   await expect.poll(() => field('수량').inputValue()).toBe('3')
 })
 
-test('nothing typed is lost: by Escape, by the end of the session, by a restart', async () => {
+test('input survives Escape, the end of the session and a restart', async () => {
   await openForm()
   await page.keyboard.press('Escape')
   await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
@@ -141,7 +141,7 @@ test('nothing typed is lost: by Escape, by the end of the session, by a restart'
   await expect.poll(kept).not.toBe(before)
   await page.reload()
   await openForm()
-  // Closing the question decides nothing.
+  // Closing the dialog keeps the draft.
   await dialog('작성하던 주문서가 있습니다').waitFor()
   await page.keyboard.press('Escape')
   await page.locator('.OrderUpDiv').waitFor({ state: 'detached' })
@@ -153,7 +153,7 @@ test('nothing typed is lost: by Escape, by the end of the session, by a restart'
   await expect.poll(isKept).toBe(false)
 })
 
-test('a namesake brings nothing of the first one along', async () => {
+test('another client of the same name inherits no data of the first', async () => {
   await openForm()
   await pickClient('520314-2000001')
   await field('이메일').fill('first@example.com')
@@ -164,7 +164,7 @@ test('a namesake brings nothing of the first one along', async () => {
   expect([await field('이메일').inputValue(), await field('동명이인 구분').inputValue()]).toEqual(['', ''])
 })
 
-test('an answer that is lost makes no second order, and what is not stored is named', async () => {
+test('an order is not stored twice after a lost response, and failed parts are named', async () => {
   await openForm()
   await button('스캔 OFF').click()
   await scan('8800000000011')
@@ -189,7 +189,7 @@ test('an answer that is lost makes no second order, and what is not stored is na
   expect(stored.map((one: any) => one.phone1)).toEqual(['01012345678'])
 })
 
-test('a copied order brings its nearest claim along, for the same patient only', async () => {
+test('a copied order includes its nearest claim, for the same patient only', async () => {
   const name = '김하늘'
   const [number, device] = ['520314-2000001', 'OXY-H-0001']
   const { body: stock } = await server.ask('GET /getAllProducts', {}, 'admin')
@@ -213,7 +213,7 @@ test('a copied order brings its nearest claim along, for the same patient only',
   await field('고객성함').fill(name)
   await page.getByText('청구 이력 복사 (1건 선택)').waitFor()
 
-  // A device that nobody else has.
+  // A device that is not rented out.
   registerUnit(server.as(), { number: 'OXY-H-0002', name: '산소발생기', kind: '가정용' })
   await button('품목 삭제').click()
   await page.getByText('청구 이력 복사 (0건 선택)').waitFor()

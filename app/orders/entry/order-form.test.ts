@@ -11,7 +11,7 @@ import { toOrderRecord } from './order-body'
 import { createOrderForm, type OrderForm } from './order-form'
 import { findDrafts, keepInMemory, keyOfDraft } from './draft-storage'
 
-/** The form without its face. */
+/** The form without its components. */
 enableAutoUnmount(afterEach)
 const strips = { num: 1_000_001, name0: '당뇨용품', name3: '검사지', bcode: '880001', price: 9, size: 'M,L' }
 const device = {
@@ -57,7 +57,7 @@ function open(initialData?: OrderCopyHandoff): OrderForm {
 const none = { useCGM: false, diabetesSummary: null, cgmCalculationResult: null, diabetesTotals: null }
 const client = (name: string, number: string) => ({ id: number, name, number }) as never
 
-test("another client gets nothing of the first one's prescription", async () => {
+test('another client does not inherit the prescription', async () => {
   const { draft, customer } = open()
   draft.store_products.push(lineOfItem(itemOfStock(strips)))
   await customer.handleClientDetail(client('김하늘', '520314-2000001'))
@@ -83,7 +83,7 @@ test("another client gets nothing of the first one's prescription", async () => 
   expect(Number(draft.diabetesCalc.patientAge)).toBeLessThan(30)
 })
 
-test("a client without somebody in charge does not get the last client's", async () => {
+test("a client without a manager does not inherit the last client's", async () => {
   Object.assign($globalState, { manager_name: '한지우' })
   const { draft, customer } = open()
   const managerOf = async (picked: object) => {
@@ -94,7 +94,7 @@ test("a client without somebody in charge does not get the last client's", async
   expect(await managerOf({ id: 2, name: '이바다', number: '2', manager: '' })).toBe('한지우')
 })
 
-test("an institution's address and another client's get no parts of the last client's", async () => {
+test("another customer inherits no parts of the last client's address", async () => {
   const { draft, customer } = open()
   const home = { address: '오산시 1', address_num: '18104', address_detail: '110동 603호' }
   const first = { id: 1, name: '김하늘', number: '1', center_name: '가까이요양', ...home }
@@ -107,7 +107,7 @@ test("an institution's address and another client's get no parts of the last cli
   expect(draft.client_data_obj.centername).toBe('')
 })
 
-test('what a copied order brings along unseen is stored for its customer alone', () => {
+test('hidden fields of a copied order are stored only for the same customer', () => {
   const order = { name: '김하늘', number: '1', resident: '520314-2000001', delivery_request: '비밀번호 1234' }
   const { draft } = open({ order } as never)
   const hidden = () => {
@@ -120,7 +120,7 @@ test('what a copied order brings along unseen is stored for its customer alone',
   expect(hidden()).toEqual(['520314-2000001', '비밀번호 1234'])
 })
 
-test('scans obey the rules of the picker, and say only what is true', async () => {
+test('scans follow the rules of the picker, and only added items are reported', async () => {
   const told = vi.spyOn($toast, 'success').mockReturnValue(undefined as never)
   const warned = vi.spyOn($toast, 'warning').mockReturnValue(undefined as never)
   const { draft, lines } = open()
@@ -135,14 +135,14 @@ test('scans obey the rules of the picker, and say only what is true', async () =
   expect(told).toHaveBeenCalledTimes(3)
 })
 
-test('a copied line can be given a size', async () => {
+test('the size of a copied line can be changed', async () => {
   const products = [{ id: 5, b_product_id: strips.num, quantity: 1, bcode: strips.bcode }]
   const { draft } = open({ order: { name: '김하늘' }, products } as never)
   await flushPromises()
   expect(draft.store_products[0].item.sizes).toEqual(['M', 'L'])
 })
 
-test('an unfinished order outlives the copy of another one', async () => {
+test('copying an order does not overwrite an unfinished one', async () => {
   const first = open()
   first.draft.client_data_obj.name = '첫째'
   await first.kept.save()
@@ -153,7 +153,7 @@ test('an unfinished order outlives the copy of another one', async () => {
   expect((await findDrafts()).map(({ draft }) => draft.client_data_obj.name)).toEqual(['첫째'])
 })
 
-test('an order that an expired session has left in memory goes when its author signs out', async () => {
+test('a logout deletes the drafts that an expired session left in memory', async () => {
   const { draft } = open()
   keepInMemory({ key: keyOfDraft(draft), draft })
   expect(await findDrafts()).toHaveLength(1)

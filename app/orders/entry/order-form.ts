@@ -12,11 +12,11 @@ import { useScanner } from './useScanner'
 import { useSubmission } from './useSubmission'
 
 /**
- * The new order while it is being entered. `draft` holds what was entered; the rest is what can be done with it, each in
- * a module of its own. Every part of the screen takes it with `useOrderForm()`.
+ * State and actions of the new-order form. `draft` holds the input; the actions have a module each. Components get the
+ * form with `useOrderForm()`.
  */
 export function createOrderForm(options: {
-  /** An order that was begun and set aside. */
+  /** A stored draft to resume. */
   draft?: OrderDraft | null
   initialData?: OrderCopyHandoff | null
   onOrdered: () => void
@@ -47,14 +47,14 @@ export function createOrderForm(options: {
   })
 
   let covers = 0
-  /** Opens a screen over the form, which leaves the scanner to it. */
+  /** Opens a screen over the form, and pauses the form's scanner until it closes. */
   const openOver: typeof openScreen = async (name, ...props) => {
     if (!covers++) scanner.disableBarcodeScanner()
     const answer = await openScreen(name, ...props)
     if (!--covers) scanner.enableBarcodeScanner()
     return answer
   }
-  // A scan counts as soon as a line was picked, also while the picker stays open.
+  // After a pick, the form receives scans again, even while the picker stays open.
   lines.onLineAdded(scanner.enableBarcodeScanner)
 
   watch(

@@ -8,12 +8,12 @@ import type { RentalType } from '@/core/order/order-record'
 import { blankDraft, type OrderDraft } from './order-draft'
 import { useSubmission } from './useSubmission'
 
-/** What the server hears of an order, by what staff answer and by what fails. */
+/** Requests of a submission, depending on the user's answers and on failures. */
 let asked: string[]
 let failing: Record<string, number>
 let registered: object | undefined
 let orders: Record<string, unknown>[]
-/** Happens while the server is busy with the order. */
+/** Runs while the server stores the order. */
 let meanwhile: () => void
 let alerts: MockInstance<typeof $dialog.alert>
 let question: MockInstance<typeof $dialog.confirm>
@@ -85,7 +85,7 @@ test.each<[string, 'ok' | 'other' | null, string[]]>([
 })
 
 test.each([
-  ['kept back', null, 0],
+  ['not stored', null, 0],
   ['stored on request', 'ok', 1],
 ] as const)('an order with an item that a colleague has deleted is %s', async (_, answer, stored) => {
   fakeServer({
@@ -136,7 +136,7 @@ test.each<[RentalType, string, string, object]>([
 )
 
 test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([
-  ['a store sale looks nobody up', '', (draft) => (draft.client_data_obj.number = ''), ['order']],
+  ['a store sale does not check the client', '', (draft) => (draft.client_data_obj.number = ''), ['order']],
   [
     'a diabetes order gets a claim',
     'd',
@@ -153,7 +153,7 @@ test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([
     ['order'],
   ],
   [
-    'a rental without an end is refused after the look-up',
+    'a rental without an end is refused after the client check',
     '',
     (draft) => {
       draft.store_products[0].trade = '대여'
@@ -166,7 +166,7 @@ test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([
   expect(asked).toEqual(requests)
 })
 
-test('the time in which a question is read does not make the server slow', async () => {
+test('time spent on a dialog does not count as a slow response', async () => {
   vi.useFakeTimers()
   const notice = vi.spyOn($toast, 'info')
   question.mockImplementation(async () => {
@@ -178,7 +178,7 @@ test('the time in which a question is read does not make the server slow', async
   expect([asked.at(-1), notice.mock.calls]).toEqual(['order', []])
 })
 
-test('two presses make one order', async () => {
+test('pressing twice stores one order', async () => {
   const { submission } = formWith()
   await Promise.all([submission.submitOrder(), submission.submitOrder('o')])
   expect(asked.filter((path) => path === 'order')).toHaveLength(1)
@@ -187,9 +187,9 @@ test('two presses make one order', async () => {
 test.each([
   [409, '주문번호 중복', '이미 등록된 쇼핑몰 주문번호입니다.'],
   [400, '주문 실패', '주문 제출 중 오류가 발생했습니다. 다시 시도해주세요.'],
-  // The page of a proxy.
+  // An error page of a proxy.
   [200, '주문 저장 결과를 확인해주세요', '두 번 저장되지 않습니다.'],
-])('an answer with %i says "%s" and keeps the form', async (status, title, text) => {
+])('a response with status %i shows "%s" and keeps the form', async (status, title, text) => {
   failing = { order: status }
   const { submission, onSaved } = formWith()
   await submission.submitOrder()
@@ -198,7 +198,7 @@ test.each([
   expect([onSaved.mock.calls.length, submission.saving.value]).toEqual([0, null])
 })
 
-test('what is typed while the server takes its time is stored, too', async () => {
+test('input typed during the request is stored, too', async () => {
   const { submission, draft } = formWith()
   meanwhile = () => (draft.client_data_obj.guardname = '김바다')
   question.mockResolvedValue('ok')
@@ -224,7 +224,7 @@ test.each<[string, RentalType, (draft: OrderDraft) => void, string]>([
     (draft) => draft.store_products.push(supply()),
     '처방전 발행일을 입력해주세요.',
   ],
-])('%s is refused, and its field marked until it is mended', async (_, kind, change, text) => {
+])('%s is refused, and its field is marked until it is corrected', async (_, kind, change, text) => {
   const { submission, draft } = formWith(change)
   await submission.submitOrder(kind)
   expect([alerts.mock.lastCall![2], asked.includes('order')]).toEqual([text, false])
@@ -238,7 +238,7 @@ test.each<['ok' | 'other' | null, string | undefined]>([
   ['ok', 'd'],
   ['other', ''],
   [null, undefined],
-])('a filled prescription is not dropped by another button unasked: %s', async (answer, kind) => {
+])('another kind of order drops an entered prescription only with consent: %s', async (answer, kind) => {
   question.mockResolvedValue(answer)
   const { submission } = formWith((draft) => {
     draft.store_products.push(supply())
@@ -249,7 +249,7 @@ test.each<['ok' | 'other' | null, string | undefined]>([
   expect(orders.map(({ rental_type }) => rental_type)).toEqual(kind === undefined ? [] : [kind])
 })
 
-test('what is not stored beside the order is named, and the order stands', async () => {
+test('a stored order stays, and the parts that failed are named', async () => {
   failing = { checkAndRegisterRecipient: 400, comment: 200, diabetesClaimData: 500 }
   question.mockResolvedValue('ok')
   const { submission, onSaved } = formWith((draft) => {

@@ -14,7 +14,7 @@ import { isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
 import type { OrderLines } from './useOrderLines'
 
-/** An order that begins as a copy, and the oxygen claim that comes along. */
+/** Fills the form from a copied order, and copies its oxygen claim. */
 export function useClaimCopy(draft: OrderDraft, lines: OrderLines) {
   function initializeFromCopy({ order, eligibility, products, claimHistory }: OrderCopyHandoff): void {
     copyOrderFields(draft, order)
@@ -34,11 +34,11 @@ export function useClaimCopy(draft: OrderDraft, lines: OrderLines) {
   }
   lines.onLinesChanged(syncOxygenProductsToClaims)
 
-  /** A claim is its patient's. Whoever makes the order out to somebody else does not copy it. */
+  /** A claim belongs to its patient, so it is not copied for another customer. */
   const isClaimOfCustomer = computed(
     () => draft.copiedFrom !== null && isSameCustomer(draft.copiedFrom, draft.client_data_obj),
   )
-  /** Without a concentrator there is nothing to claim oxygen for. */
+  /** An oxygen claim needs a concentrator. */
   const selectedClaims = computed(() =>
     isClaimOfCustomer.value && lines.hasOxygenGenerator.value
       ? draft.claimHistoryForCopy.filter((claim) => claim._selected)

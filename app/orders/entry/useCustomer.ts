@@ -9,31 +9,31 @@ import { clearPersonalFields, fillFromClient, isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
 
 interface ClientPickOptions {
-  /** The user has seen the client's earlier orders, and what is to be taken over follows by itself. */
+  /** The user has seen the client's earlier orders and decided what to copy. */
   historyHandled?: boolean
 }
 
-/** Who the order is for: picked, found by address, or typed. */
+/** Fills in picked clients, institutions and addresses. */
 export function useCustomer(draft: OrderDraft) {
   const { client_data_obj: client, postcode_obj: addresses } = draft
   const leftHooks: (() => void)[] = []
   const pickedHooks: ((client: PickedClient, options: ClientPickOptions) => void | Promise<void>)[] = []
 
-  /** Runs when another client is about to take the place of the last one, before any field changes. */
+  /** Runs before another client replaces the last one. */
   const onClientLeft = (hook: () => void) => void leftHooks.push(hook)
-  /** Runs once a picked client is in the form; the pick waits for it. */
+  /** Runs after a picked client has been filled in; the pick waits for it. */
   const onClientPicked = (hook: (typeof pickedHooks)[number]) => void pickedHooks.push(hook)
 
   async function handleClientDetail(picked: PickedClient, options: ClientPickOptions = {}): Promise<void> {
     const { lastClient } = draft
     const isNamesake = Boolean(lastClient?.id && picked.id && lastClient.id !== picked.id)
-    // Whoever was typed in with a number is somebody, too.
+    // A typed customer with a number counts as a client, too.
     const before = lastClient ?? (client.number ? client : null)
     if (before && (isNamesake || !isSameCustomer(before, picked))) leftHooks.forEach((hook) => hook())
     if (isNamesake || !isSameCustomer(client, picked)) {
       clearPersonalFields(client)
       if (client.centername === lastClient?.center_name) client.centername = ''
-      // Somebody stays in charge where the client has nobody, but not whoever is in charge of the last one.
+      // If the new client has no manager, the form keeps its own, which must not be the last client's.
       if (client.manager === lastClient?.manager) client.manager = $globalState.manager_name
       for (const claim of draft.claimHistoryForCopy) claim._selected = false
     }
@@ -43,11 +43,11 @@ export function useCustomer(draft: OrderDraft) {
     for (const hook of pickedHooks) await hook(picked, options)
   }
 
-  /** The order is entered for the institution; the number that was typed stays. */
+  /** The institution becomes the customer. The typed number stays. */
   function handleCompanyDetail({ company, address2, phone2 }: PickedInstitution) {
     if (!company) return
     if (client.name !== company) clearPersonalFields(client)
-    // Postal code and detail that came with a client's address belong to no other one.
+    // Postcode and detail of a client's address do not fit the institution's.
     const { lastClient } = draft
     if (lastClient?.address && lastClient.address === addresses.address1) {
       Object.assign(addresses, { postcode1: '', detailAddress1: '' })

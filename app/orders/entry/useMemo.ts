@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import type { OrderDraft } from './order-draft'
 
-/** The memo of the order, line by line, and its pictures. Both are stored once the order is. */
+/** The memo of the order, line by line. */
 export function useMemo(draft: OrderDraft) {
   const commentLines = computed(() => draft.orderComment.split('\n').filter((line) => line.trim()))
 

@@ -19,15 +19,15 @@ import ScannedProducts from './ScannedProducts.vue'
 
 const bulleted = (matches: ScannedItem[]) => matches.map((match) => `• ${nameOfMatch(match)}`).join('\n')
 
-/** The lines of the order: how they arrive, change and go, and what they add up to. */
+/** Adds and removes lines, handles scans and computes totals. */
 export function useOrderLines(draft: OrderDraft) {
   const lines = draft.store_products
   const addedHooks: ((line: OrderLine) => void)[] = []
   const changedHooks: (() => void)[] = []
 
-  /** Runs for every line that is added, whatever it comes from, with the line as it stands in the list. */
+  /** Runs for every added line, and receives the reactive line of the list. */
   const onLineAdded = (hook: (line: OrderLine) => void) => void addedHooks.push(hook)
-  /** Runs after a line was added or deleted, once the screen shows it. */
+  /** Runs after a line was added or deleted and the screen was updated. */
   const onLinesChanged = (hook: () => void) => void changedHooks.push(hook)
   const emitChange = () => void nextTick(() => changedHooks.forEach((hook) => hook()))
 
@@ -39,7 +39,7 @@ export function useOrderLines(draft: OrderDraft) {
     return added
   }
 
-  /** Adds a line, wherever it comes from; null when it does not fit, and the user has been told why. */
+  /** Adds a line. If it does not fit the order, shows the reason and returns null. */
   function handleProductDetail(line: OrderLine): OrderLine | null {
     const fault = tradeFaultOf(line)
     if (fault) {
@@ -62,7 +62,7 @@ export function useOrderLines(draft: OrderDraft) {
     return append(line)
   }
 
-  /** Looks a scanned code up. Several scans may be under way; each is filed when its answer comes. */
+  /** Finds the scanned item and adds it. Several scans may be in progress at once. */
   async function handleScan(code: string): Promise<void> {
     try {
       const { data } = await ask('POST /ProductCodeMapping', { bcode: code })
@@ -80,7 +80,7 @@ export function useOrderLines(draft: OrderDraft) {
     }
   }
 
-  /** The scanned piece joins its line, or becomes one. */
+  /** Adds the scanned piece to the line of its item, or else as a new line. */
   function addScan(match: ScannedItem, code: string) {
     const scanned = lineOfScan(match, code, lines[0]?.trade)
     const same = lines.find((line) => line.trade === scanned.trade && isSameItem(line.item, scanned.item))
@@ -91,7 +91,7 @@ export function useOrderLines(draft: OrderDraft) {
     }
   }
 
-  /** Several products with one barcode: each is a line of its own. Answers those that fit into the order. */
+  /** Adds a line for each product, and returns the products that fit the order. */
   const addScanned = (matches: ScannedItem[], code: string) =>
     matches.filter((match) => handleProductDetail(lineOfScan(match, code, lines[0]?.trade)))
 
@@ -110,7 +110,6 @@ export function useOrderLines(draft: OrderDraft) {
     if (added.length) $toast.success('품목 추가 완료', bulleted(added))
   }
 
-  /** Takes away every line of which the test is true. */
   function removeStoreProducts(test: (line: OrderLine) => boolean) {
     for (let index = lines.length - 1; index >= 0; index--) if (test(lines[index])) lines.splice(index, 1)
   }
@@ -132,7 +131,7 @@ export function useOrderLines(draft: OrderDraft) {
     handleScan,
     removeStoreProducts,
     deleteProduct,
-    /** The ticked lines, which the claim calculator takes. */
+    /** The ticked lines, for the claim calculator. */
     ticks,
     hasRentalProduct: some(isRental),
     hasOxygenGenerator: some(({ item }) => isOxygenGenerator(item)),

@@ -2,8 +2,8 @@ import { onActivated, onBeforeUnmount, onDeactivated, ref } from 'vue'
 import { barcodeScannerDetector } from '@/core'
 
 /**
- * The form's scan switch. Fields need nothing: what is typed stays, and a scan is one wherever it lands. Whoever covers the form
- * calls `disableBarcodeScanner`, and `enableBarcodeScanner` afterwards, which listens again only while the switch is on.
+ * The form's scanner switch. Scans also work while a field has the focus, and leave its text unchanged. Code that covers
+ * the form calls `disableBarcodeScanner`, and afterwards `enableBarcodeScanner`, which respects the switch.
  */
 export function useScanner(onScan: (code: string) => void) {
   const scannerActive = ref(false)
@@ -14,7 +14,7 @@ export function useScanner(onScan: (code: string) => void) {
     detach = undefined
   }
 
-  /** Attaches anew, so that the form comes before whatever has asked for quiet since. */
+  /** Attaches again, because only the last listener receives scans. */
   function enableBarcodeScanner() {
     disableBarcodeScanner()
     if (!scannerActive.value) return
@@ -36,7 +36,7 @@ export function useScanner(onScan: (code: string) => void) {
   }
 
   onBeforeUnmount(disableBarcodeScanner)
-  // Another page is shown, and the form waits behind it.
+  // The form stays mounted while another page is shown.
   onDeactivated(disableBarcodeScanner)
   onActivated(enableBarcodeScanner)
 

@@ -24,12 +24,11 @@ import type { OrderDraft } from './order-draft'
 import { faultOf, kindOfPrescription, ORDER_BUTTONS, type Fault } from './order-faults'
 import type { ClaimCopy } from './useClaimCopy'
 
-/** The operator's own company delivers general orders in three ways. */
+/** This company chooses among three ways of delivery for general orders. */
 const HEAD_OFFICE_COMPANY_KEY = 32
-/** A save takes longer than usual. */
 const SLOW_MS = 10_000
 
-/** Time in which the user reads a question does not count. */
+/** Wraps single requests, so that time spent on dialogs does not count. */
 async function notifyWhenSlow<Answer>(request: Promise<Answer>): Promise<Answer> {
   const slow = setTimeout(() => {
     $toast.info('서버의 응답이 늦어지고 있습니다', '저장될 때까지 기다려주세요.')
@@ -37,26 +36,28 @@ async function notifyWhenSlow<Answer>(request: Promise<Answer>): Promise<Answer>
   return request.finally(() => clearTimeout(slow))
 }
 
-/** Saves the order with what belongs to it. `onSaved` is called when the user has read that it is done. */
+/** Stores the order, then its memo, pictures and claims. */
 export function useSubmission(form: {
   draft: OrderDraft
   claims: ClaimCopy
   diabetesResults: () => DiabetesResults
   commentAdd: () => void
   offerNameTagSplit: () => Promise<unknown>
-  /** Keeps the form in case that the program ends before there is an answer. */
+  /** Stores the draft, in case the program ends before the response. */
   keep: () => Promise<void>
-  /** The order itself is stored; what follows cannot undo it. */
+  /** The order itself is stored. */
   onOrdered: () => void
+  /** Its memo and pictures are stored. */
   onStored: () => void
+  /** The user has closed the success message. */
   onSaved: () => void
 }) {
   const { draft, claims } = form
   const client = draft.client_data_obj
-  /** The kind that is being saved; null while nothing is. */
+  /** Kind of the order that is being saved, or null. */
   const saving = ref<RentalType | null>(null)
 
-  /** One order at a time: another press is refused until this one has ended. */
+  /** Does nothing while another order is being saved. */
   async function submitOrder(pressed: RentalType = ''): Promise<void> {
     if (saving.value !== null) return
     saving.value = pressed
@@ -74,7 +75,7 @@ export function useSubmission(form: {
     }
   }
 
-  /** Another kind of order would drop a prescription that was filled in: the user says which one is meant. */
+  /** Asks which kind is meant if the pressed one would drop the entered prescription. */
   async function confirmKind(pressed: RentalType): Promise<RentalType | null> {
     const meant = kindOfPrescription(draft)
     if (!meant || meant === pressed) return pressed
@@ -113,7 +114,7 @@ export function useSubmission(form: {
   async function processOrder(kind: RentalType): Promise<void> {
     if (!draft.store_products.length) return refuse('주문할 품목이 없습니다. 품목을 추가해주세요.')
     if (!(await confirmDeletedItems(draft.store_products))) return
-    // A memo line that was typed and not entered yet belongs to the order, too.
+    // Includes a memo line that was typed but not added yet.
     form.commentAdd()
     await form.offerNameTagSplit()
 
@@ -130,7 +131,7 @@ export function useSubmission(form: {
     await storeExtras(stored, kind, missing)
   }
 
-  /** From the consultation; empty if the order is for another customer by now. */
+  /** From the consultation; empty if the customer has changed. */
   const eligibilityOf = (kind: RentalType): string =>
     draft.copiedFrom?.name !== client.name
       ? ''
@@ -158,8 +159,8 @@ export function useSubmission(form: {
   }
 
   /**
-   * Stores the order as it stands in the form, which stays usable meanwhile: what was typed while the server took its
-   * time is stored, too. Null when it is not stored whole, and the user knows why.
+   * Stores the order. The form stays usable meanwhile, and input typed during the request is stored on request. Returns
+   * null if anything was not stored; the user knows why.
    */
   async function store(kind: RentalType): Promise<Delivered | null> {
     try {
@@ -190,11 +191,11 @@ export function useSubmission(form: {
     }
   }
 
-  /** The field that is to be filled or corrected, until it is. */
+  /** The missing or invalid input, until it is corrected. */
   const fault = shallowRef<Fault | null>(null)
   watch(
     () => fault.value && faultOf(draft, fault.value.kind)?.field !== fault.value.field,
-    (isMended) => isMended && (fault.value = null),
+    (isCorrected) => isCorrected && (fault.value = null),
   )
   async function showFault(found: Fault): Promise<void> {
     await refuse(found.text)
@@ -203,7 +204,7 @@ export function useSubmission(form: {
 
   async function showSaveError(error: HttpError): Promise<void> {
     const status = error.response?.status
-    // The session has ended; the form is set aside and waits for the next login.
+    // The session has ended. The draft is kept for the next login.
     if (status === 401) return
     console.error('주문 저장 실패:', error.message)
     const unclear = (text: string) => $dialog.alert('warning', '주문 저장 결과를 확인해주세요', text)
@@ -223,7 +224,7 @@ export function useSubmission(form: {
     else await $dialog.alert('warning', '주문번호 중복', message)
   }
 
-  /** Memo, pictures and claims follow the order; whatever fails is named, and the order stands. */
+  /** Stores memo, pictures and claims. The order stays stored if they fail, and a notice names them. */
   async function storeExtras(
     { orderId, stockWarnings }: Delivered,
     kind: RentalType,

@@ -40,13 +40,13 @@ describe('consumables', () => {
     expect(view.totals).toMatchObject({ totalPurchase: 160_000, totalInsurer: 144_000, totalPatient: 16_000 })
     expect(summaryOf(calc, view).condition).toBe('제2형 · 인슐린 투여 · 90일 처방')
   })
-  test('beyond the prescription are warned of, and matched on request', () => {
+  test('beyond the prescription cause a warning and can be reduced to the allowed quantity', () => {
     expect(warningsOf(view)).toEqual(['시험지 수량 초과 (허용 7박스 / 현재 8박스)'])
     expect(quantityMatches(view)).toEqual([[strips, 7]])
     const fewer = supportView(calc, [{ ...strips, quantity: 5 }])
     expect(purchaseGuidesOf(fewer)).toEqual(['시험지 최대 7박스까지 구매 가능 (2박스 더 구매 가능)'])
   })
-  test('what is missing is asked for', () => {
+  test('name the prescription conditions that are missing', () => {
     const open = calcOf({ diabetesType: '제2형', insulinUsage: '투여' })
     expect(supportView(open, [strips]).missing).toEqual(['인슐린주사 횟수'])
     expect(supportView(calcOf({}), [strips]).missing).toEqual(['당뇨 유형'])
@@ -54,7 +54,7 @@ describe('consumables', () => {
   })
 })
 
-test('sensors: seven of six that are covered', () => {
+test('the insurer covers six sensors; the patient pays for the seventh', () => {
   const calc = calcOf({
     diabetesType: '제1형',
     insulinUsage: '투여',
@@ -68,7 +68,7 @@ test('sensors: seven of six that are covered', () => {
   expect(purchaseGuidesOf(view)).toEqual([])
   expect(quantityMatches(view)).toEqual([[sensor, 6]])
   expect(supportView({ ...calc, patientAge: '12' }, [sensor]).asks.insulinPump).toBe(true)
-  // Once the sensor is out of the order, the consumables count again.
+  // Without a sensor in the order, the consumables are supported.
   expect(supportView(calc, [strips])).toMatchObject({
     usesSensors: false,
     sensor: null,
@@ -76,7 +76,7 @@ test('sensors: seven of six that are covered', () => {
   })
 })
 
-test('sensors and supplies with claims of their own are both supported', () => {
+test('sensors and consumables are both supported if they have separate claims', () => {
   const calc = calcOf({ diabetesType: '제1형', insulinUsage: '투여', patientAge: '30' })
   const view = supportView(calc, [strips, sensor], true, true)
   expect([...patientSharesOf(view).entries()]).toEqual([
@@ -86,7 +86,7 @@ test('sensors and supplies with claims of their own are both supported', () => {
   expect(summaryOf(calc, view).metrics.map(({ value }) => value)).toEqual([650_000, 438_000, 212_000])
 })
 
-test('a read prescription fills what it says, and only that', () => {
+test('a recognised prescription fills only the fields that it contains', () => {
   const reading = readFields([
     { name: '당뇨구분', inferText: '제2형당뇨' },
     { name: '처방일자', inferText: '2026.03.02' },
@@ -101,7 +101,7 @@ test('a read prescription fills what it says, and only that', () => {
   expect(readFields([{ name: '병원', inferText: 'x' }])).toBeNull()
 })
 
-test('an earlier order gives its prices and conditions, not its units', () => {
+test('an earlier order provides prices and conditions, but no quantities or barcodes', () => {
   const stored = {
     b_product_id: 1_000_007,
     name: '당뇨용품',
@@ -118,7 +118,7 @@ test('an earlier order gives its prices and conditions, not its units', () => {
     units: [{ barcode: '' }],
     cameWith: 'earlier order',
   })
-  // An order from before the choice was kept: the item itself says that it is rented.
+  // Old orders did not store the choice of purchase or rental, so the item's `target` decides.
   expect(lineToOrderAgain({ ...stored, target: '대여', rentprice: 500 })).toMatchObject({
     trade: '대여',
     price: 500,

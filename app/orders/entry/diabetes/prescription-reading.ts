@@ -13,7 +13,7 @@ interface Reading {
   calc: Partial<DiabetesCalc>
 }
 
-/** What each label of a prescription fills. A text that is no answer to the question fills nothing. */
+/** Parsers by label of the prescription. They return null for an invalid text. */
 const readers: Record<string, (text: string) => Reading | null> = {
   처방일자: (text) => (dayOf(text) ? { info: { prescriptionDate: dayOf(text) }, calc: {} } : null),
   당뇨구분(text) {
@@ -34,7 +34,7 @@ const readers: Record<string, (text: string) => Reading | null> = {
   인슐린주사횟수: (text) => (digitsOf(text) ? { info: {}, calc: { insulinCount: digitsOf(text) } } : null),
 }
 
-/** The recognised fields as inputs of the panel, or null when there is none among them. */
+/** Input for the panel, or null if no recognised field has any. */
 export function readFields(fields: RecognisedField[]): Reading | null {
   const reading: Reading = { info: {}, calc: {} }
   for (const { name, inferText } of fields) {
@@ -49,7 +49,7 @@ export function readFields(fields: RecognisedField[]): Reading | null {
 const showMessage = (kind: 'warning' | 'error' | 'success', title: string, text: string) =>
   void $dialog.alert(kind, title, text)
 
-/** Lets the server read a photographed prescription; the user is told how it went. */
+/** Recognises a photographed prescription and shows the result to the user. */
 export async function readPrescription(file: File): Promise<Reading | null> {
   if (file.size > MAX_SIZE) {
     showMessage('warning', '파일 크기 초과', '50MB 이하의 파일만 업로드 가능합니다.')
@@ -65,13 +65,13 @@ export async function readPrescription(file: File): Promise<Reading | null> {
     return reading
   } catch (error) {
     busy.close()
-    // The server has looked at the file and found nothing to read.
-    const isInVain = (error as HttpError).response?.status === 200
+    // An error with status 200: the server found nothing to read in the file.
+    const isUnreadable = (error as HttpError).response?.status === 200
     const text = $getErrorMessage(
       error,
-      isInVain ? '처방전에서 정보를 추출하지 못했습니다.' : 'OCR 분석 중 오류가 발생했습니다.',
+      isUnreadable ? '처방전에서 정보를 추출하지 못했습니다.' : 'OCR 분석 중 오류가 발생했습니다.',
     )
-    if (isInVain) showMessage('warning', '분석 결과 없음', text)
+    if (isUnreadable) showMessage('warning', '분석 결과 없음', text)
     else if (!isReported(error)) showMessage('error', 'OCR 분석 실패', text)
     return null
   }

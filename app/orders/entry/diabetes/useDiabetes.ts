@@ -15,7 +15,6 @@ import type { OrderLines } from '../useOrderLines'
 import type { Scanner } from '../useScanner'
 import { readPrescription } from './prescription-reading'
 
-/** Who prescribed it, as an earlier claim says. */
 const doctorOf = (claim: DiabetesClaim) => ({
   diseaseCode: String(claim.disease_code ?? ''),
   doctorLicense: String(claim.doctor_number ?? ''),
@@ -23,8 +22,8 @@ const doctorOf = (claim: DiabetesClaim) => ({
 })
 
 /**
- * What the form does for diabetes consumables. It runs from the moment the form opens, so that the first line that is
- * added counts already; the panel that shows it is fetched with the first diabetes line.
+ * Diabetes support and claim data of the form. It is created with the form, so that it handles the first added line,
+ * too. The panel that shows it loads with the first diabetes line.
  */
 export function useDiabetes(form: {
   draft: OrderDraft
@@ -52,7 +51,7 @@ export function useDiabetes(form: {
     { flush: 'sync' },
   )
 
-  /** Insulin supplies tell of insulin, and a sensor of type 1. */
+  /** Insulin supplies imply insulin use. A sensor also implies type 1. */
   function deduceConditions(line: OrderLine) {
     if (isInsulinItem(line.item)) calc.insulinUsage = '투여'
     if (!isSensor(line.item)) return
@@ -78,14 +77,14 @@ export function useDiabetes(form: {
     const patient = draft.lastClient
     const reading = await readPrescription(file)
     scanner.enableBarcodeScanner()
-    // It is the patient's for whom it was read.
+    // Another client may have been picked meanwhile.
     if (!reading || draft.lastClient !== patient) return
-    // The conditions first: the claim's fields follow them, and may then say more.
+    // Conditions first: their watchers overwrite fields of the claim.
     Object.assign(calc, reading.calc)
     Object.assign(info, reading.info)
   }
 
-  /** Takes over what the user chose of a client's earlier order. */
+  /** Copies the chosen parts of a client's earlier order. */
   async function applyPreviousOrder({ client, order, products: earlier, claim, parts }: PreviousOrderPick) {
     await customer.handleClientDetail(client, { historyHandled: true })
     undoPreviousOrder({ silent: true })
@@ -134,7 +133,7 @@ export function useDiabetes(form: {
   })
 
   const newest = latest()
-  /** Adds what the server has registered for the picked client; an answer for an earlier one comes to nothing. */
+  /** Adds the diabetes items registered for the client. Ignores a late response for an earlier client. */
   async function applyDiabetesProductsForRecipient(client: PickedClient) {
     if (!client.id) return
     const request = ask('GET /getRecipientDiabetesProducts/:recipientId', { recipientId: client.id })
@@ -154,13 +153,13 @@ export function useDiabetes(form: {
 
   return reactive({
     support,
-    /** The panel shows its summary alone. */
+    /** The panel shows only its summary. */
     collapsed: ref(false),
     matchDiabetesQuantities,
     analyzePrescription,
     applyPreviousOrder,
     undoPreviousOrder,
-    /** What goes along with a diabetes order. */
+    /** Sent with a diabetes order. */
     results: (): DiabetesResults => ({
       useCGM: support.view.usesSensors,
       diabetesSummary: support.view.cap,

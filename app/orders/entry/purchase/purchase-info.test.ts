@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { blankDraft } from '../order-draft'
 import { purchaseOrderInfo } from './purchase-info'
 
-test('a shop hears who gets the goods, and when they are wanted', () => {
+test('a shop receives the customer, the address and the requested delivery time', () => {
   const draft = blankDraft('2026-03-02', '')
   draft.postcode_obj.address1 = '서울 중구'
   expect(purchaseOrderInfo(draft)).toMatchObject({

@@ -2,7 +2,7 @@ import type { PurchaseOrderInfo } from '@/inventory'
 import type { OrderLine } from '@/core/order/line'
 import type { OrderDraft } from '../order-draft'
 
-/** Who gets the goods, and when: what the shop is to be told of the order. */
+/** Recipient and delivery time, for the shop. */
 export function purchaseOrderInfo({
   client_data_obj: client,
   postcode_obj: place,
@@ -19,7 +19,7 @@ export function purchaseOrderInfo({
   }
 }
 
-/** The lines as the purchase window lists them. */
+/** The lines as the purchase dialog lists them. */
 export const purchaseLines = (lines: readonly OrderLine[]) =>
   lines.map(({ item, price, quantity, units, option }) => ({
     code: item.code,
