@@ -15,7 +15,7 @@ test.each([
   expect(asked).toMatchObject([[expect.anything(), { startDate, endDate: '20260215' }]])
 })
 
-test('a movement that arrives while pages are read leaves none out and none twice', async () => {
+test('a transaction that arrives between two pages causes neither a gap nor a duplicate', async () => {
   const at = (second: number) => ({ TransDT: `20260105${String(second).padStart(6, '0')}`, Deposit: '1000' })
   const row = (second: number) => ({ ...at(second), TransRefKey: `${second}` })
   // Two equal transactions without a key are different ones.

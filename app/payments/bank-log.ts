@@ -47,10 +47,10 @@ export async function readBankLog(
       const from = [dayOf(start_dt), start].sort()[1] || monthStart(end)
       if (from > end) return []
       const period = { startDate: digitsOf(from), endDate: digitsOf(end) }
-      const manner = { transDirection: 1, countPerPage: PAGE_SIZE, orderDirection: 2 } as const
+      const paging = { transDirection: 1, countPerPage: PAGE_SIZE, orderDirection: 2 } as const
       const read = async (currentPage: number) => {
-        const question = { id, bankAccountNum, ...period, ...manner, currentPage }
-        const { data } = await ask('POST /barobill/GetPeriodBankAccountTransLog', question, options)
+        const query = { id, bankAccountNum, ...period, ...paging, currentPage }
+        const { data } = await ask('POST /barobill/GetPeriodBankAccountTransLog', query, options)
         const { transactions, maxPageNum } = Array.isArray(data)
           ? { transactions: data }
           : { maxPageNum: undefined, ...data, ...data?.data }

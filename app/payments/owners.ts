@@ -8,7 +8,7 @@ const plain = (name: unknown) => String(name ?? '').replace(/\s/g, '')
  * user says whether it is still the same person. Another person begins with empty fields.
  *
  *     const owners = useOwners(fields, { holder_name: ['account_no', 'sign_holder_img'] })
- *     <input v-model="fields.holder_name" @change="owners.left('holder_name')" />
+ *     <input v-model="fields.holder_name" @change="owners.checkName('holder_name')" />
  */
 export function useOwners<Fields extends object>(
   fields: Fields,
@@ -23,11 +23,11 @@ export function useOwners<Fields extends object>(
       return isAsking
     },
     /** Call it after a record was loaded or filled in: its names are not changes by the user. */
-    settle() {
+    acceptNames() {
       for (const name of Object.keys(owned) as NameOf<Fields>[]) names.set(name, fields[name])
     },
     /** Call it after the user has changed a name. Returns true if it is another person, whose fields are now empty. */
-    async left(name: NameOf<Fields>): Promise<boolean> {
+    async checkName(name: NameOf<Fields>): Promise<boolean> {
       const [before, now] = [names.get(name), fields[name]]
       if (!plain(now) || plain(now) === plain(before)) return false
       names.set(name, now)

@@ -38,7 +38,7 @@ const drawn = () => {
   })
 }
 
-test('many entries are stored together, and the words of the server stand at their lines', async () => {
+test('many entries are stored together, and errors from the server are shown at their lines', async () => {
   await button('입금등록').click()
   await page.getByText('대량 입력').click()
   await button('선택').click()
@@ -134,7 +134,7 @@ test('after an unknown outcome the user decides whether an equal new entry is th
   await dialog('입금 삭제').getByRole('button', { name: '취소' }).click()
 })
 
-test('a run goes on without its window, and another draft leaves out whom it draws from', async () => {
+test('a run continues after its window is closed, and a new draft leaves out its members', async () => {
   const window = dialog('CMS 출금 관리')
   server.next('POST /thebill/registerWithdrawal', { late: 1500 })
   server.next('POST /thebill/registerWithdrawal', { lost: true })
@@ -189,7 +189,7 @@ test('a run goes on without its window, and another draft leaves out whom it dra
   await page.keyboard.press('Escape')
 })
 
-test('whoever orders a withdrawal in the same moment as a colleague is told of both', async () => {
+test('two withdrawals ordered at the same moment are reported to the user', async () => {
   const register = 'POST /thebill/registerWithdrawal'
   const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
   const { date } = body.data.withdraw.dates[0]
@@ -215,7 +215,7 @@ test('whoever orders a withdrawal in the same moment as a colleague is told of b
   await page.keyboard.press('Escape')
 })
 
-test('a withdrawal that failed is not repeated for whoever has ended the transfer', async () => {
+test("a failed withdrawal can't be repeated for a former member", async () => {
   const failed = { withdraw_date: '20260105', message_no: '90000001', req_amt: 30_000, status: 2 }
   server.as().records.add('cms_withdrawals', { member_id: 'W9', member_name: '한나래', ...failed })
   await open('cms-withdrawal')
@@ -233,14 +233,14 @@ test('a withdrawal that failed is not repeated for whoever has ended the transfe
   await page.keyboard.press('Escape')
 })
 
-test('the tabs of the bank service do not wait for its answer', async () => {
+test('the tabs of the bank service do not wait for its response', async () => {
   server.next('GET /barobill/getBarobillInfo', { late: 3000 })
   await page.reload()
   await page.getByRole('tab', { name: 'CMS 관리' }).waitFor()
   expect(await page.getByRole('tab').allInnerTexts()).toHaveLength(4)
 })
 
-test('the bank log has all rows of all accounts, and never those of another one', async () => {
+test('the bank log has all rows of the chosen accounts, and no others', async () => {
   await page.getByRole('tab', { name: '계좌 관리' }).click()
   await page.getByText('240건').waitFor()
   server.next('POST /barobill/GetPeriodBankAccountTransLog', { late: 1500 })
@@ -252,7 +252,7 @@ test('the bank log has all rows of all accounts, and never those of another one'
   expect(new Set(await remarks.allTextContents())).toEqual(new Set(['333444']))
 })
 
-test('a memo stays that is written while older rows are on their way, also when it is refused at first', async () => {
+test('a memo written while older rows load is kept, even if it is refused at first', async () => {
   const path = 'POST /barobill/GetPeriodBankAccountTransLog'
   server.next(path, { late: 10 })
   server.next(path, { late: 6000 })
@@ -275,7 +275,7 @@ test('a memo stays that is written while older rows are on their way, also when 
   expect(await page.getByText('이전 내역을 불러오는 중...').count()).toBe(0)
 })
 
-test('the demonstration login reads no words of the bank log, those of the staff included', async () => {
+test('the demo login sees the texts of the bank log blurred, memos included', async () => {
   const core = await page.evaluateHandle<any>(`import('/core/index.ts')`)
   const setUser = (id: string) => core.evaluate(({ $globalState }, id) => void ($globalState.id = id), id)
   await button('입출금내역 조회').click()

@@ -96,20 +96,20 @@ test.each<[string, OrderPayment[], VirtualAccountRecord[], string[], OrderPaymen
   ],
   ['an identified payment takes no other account', [payment(1, '가상계좌: 1 #7')], [row(8, '1')], []],
   [
-    'it follows its account to another number',
+    'an identified payment takes over the new number of its account',
     [payment(1, '가상계좌: 1 (농협) #7 전화함', { paymentStatus: '미납' })],
     [row(7, '2')],
     ['1 납부 가상계좌: 2 (농협) #7 전화함'],
   ],
   ['opened, not paid yet', [payment(1, '가상계좌: 1 #7')], [row(7, '1', UNPAID)], ['1 미납']],
-  ['not answered yet', [payment(1, '가상계좌: 1 #7')], [row(7, '1', { RESULTCD: null })], []],
+  ['no result from the bank yet', [payment(1, '가상계좌: 1 #7')], [row(7, '1', { RESULTCD: null })], []],
   [
-    'refused: it waits for another number',
+    'refused: the payment waits for another number',
     [payment(1, '가상계좌: 1 #7', { paymentStatus: '미납' })],
     [row(7, '1', { RESULTCD: 'E100' })],
     ['1 대기'],
   ],
-  ['cash is no matter of the bank', [payment(1, '가상계좌: 1', { paymentType: '현금' })], [row(7, '1')], []],
+  ['cash is ignored', [payment(1, '가상계좌: 1', { paymentType: '현금' })], [row(7, '1')], []],
 ])('%s', (_, payments, rows, expected, others) =>
   expect(changes(payments, rows, others).sort()).toEqual(expected),
 )

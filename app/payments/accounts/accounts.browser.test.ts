@@ -29,7 +29,7 @@ const close = async (title: string, by = '확인') => {
   await dialog(title).waitFor({ state: 'detached' })
 }
 
-test('an account is sent once, though its answer is lost; a second one for the same money is asked about', async () => {
+test('an account is sent once although the response is lost, and a second one for the same amount only after a question', async () => {
   await press('가상계좌 발송')
   const window = dialog('가상계좌 발송')
   await press('등록', window)
@@ -60,7 +60,7 @@ test('an account is sent once, though its answer is lost; a second one for the s
   expect(sent({ CUSNM: '김하늘' })).toHaveLength(2)
 })
 
-test('while nobody knows what became of one, the next try asks; what has come late is taken for it', async () => {
+test('after an unknown outcome the next attempt asks, and an account that appears late counts as the first one', async () => {
   const customer = { CUSNM: '최별', MOBILENO: '01077778888' }
   await press('가상계좌 발송')
   const window = dialog('가상계좌 발송')
@@ -76,7 +76,7 @@ test('while nobody knows what became of one, the next try asks; what has come la
   expect(sent(customer)).toHaveLength(1)
 })
 
-test('of two that colleagues have sent in the same moment, the later one can be taken back', async () => {
+test('of two accounts sent at the same moment, the later one can be deleted', async () => {
   const customer = { CUSNM: '문보라', MOBILENO: '01066667777' }
   await press('가상계좌 발송')
   const window = dialog('가상계좌 발송')
@@ -95,7 +95,7 @@ test('of two that colleagues have sent in the same moment, the later one can be 
   await page.keyboard.press('Escape')
 })
 
-test('the number of a customer goes to nobody else, whatever name or telephone is typed next', async () => {
+test('an account number stays with its customer, whatever name or phone number is typed next', async () => {
   await press('가상계좌 발송')
   const window = dialog('가상계좌 발송')
   await fill(window, '이바다', '01011112222', '9000')
@@ -121,7 +121,7 @@ test('the number of a customer goes to nobody else, whatever name or telephone i
   expect(VANO).not.toBe('794300000000001')
 })
 
-test('for an order, an oxygen patient is sent a tenth, beside what the customer has had', async () => {
+test("for an order, an oxygen patient pays a tenth, and only the customer's own accounts are listed", async () => {
   const lines = [
     { name: '에버플로', name1: '산소발생기', quantity: 1, price: 300_000 },
     { name: '마스크', quantity: 2, price: 5_000 },
@@ -143,7 +143,7 @@ test('for an order, an oxygen patient is sent a tenth, beside what the customer 
   await press('취소', window)
 })
 
-test('an account that was paid meanwhile is not deleted; its comments are its own', async () => {
+test('an account that was paid meanwhile is not deleted, and comments belong to one account', async () => {
   await press('전체', page.locator('.DateRange'))
   await row('010-9999-8888').first().click()
   const window = dialog('계좌 상세정보')
@@ -161,7 +161,7 @@ test('an account that was paid meanwhile is not deleted; its comments are its ow
   await press('닫기', window.locator('.ModalFooter'))
 })
 
-test('what is deleted is the account that was asked about, whatever is clicked meanwhile', async () => {
+test('the account in the question is deleted, even if another one is clicked meanwhile', async () => {
   const customer = { CUSNM: '윤솔', MOBILENO: '01022223333' }
   for (const PAYITEMAMT of [5100, 5200]) {
     server.as().records.add('virtual_accounts', { ...own, ...customer, PAYITEMAMT })
@@ -185,7 +185,7 @@ test('what is deleted is the account that was asked about, whatever is clicked m
   expect(sent(customer)).toMatchObject([{ PAYITEMAMT: 5200 }])
 })
 
-test('an account that the bank refused is asked for once more, though the answer is lost', async () => {
+test('a refused account is requested again once, although the response is lost', async () => {
   const phone = { CUSNM: '한들', MOBILENO: '01055556666' }
   const refused = { ...own, ...phone, VANO: '794300000000009', PAYITEMAMT: 6000, RESULTCD: 'E211' }
   const { REGSEQ } = server.as().records.add('virtual_accounts', refused)
@@ -201,7 +201,7 @@ test('an account that the bank refused is asked for once more, though the answer
   await press('닫기', dialog('계좌 상세정보').locator('.ModalFooter'))
 })
 
-test('refused account numbers stay in sight, and a list that comes again is asked about', async () => {
+test('refused account numbers are reported, and a repeated import asks first', async () => {
   const buffer = await writeWorkbook({
     name: '계좌',
     headers: ['은행에서 받은 목록'],
@@ -225,7 +225,7 @@ test('refused account numbers stay in sight, and a list that comes again is aske
   await close('가상계좌 채번 등록 실패')
 })
 
-test('the workbook holds every account of the chosen state, also those that share a row', async () => {
+test('the workbook contains all accounts of the chosen state, also those grouped in one row', async () => {
   await press('전체', page.locator('.DateRange'))
   await page.locator('.AccountTable button', { hasText: '전체' }).click()
   await press('가상계좌 엑셀 다운로드')

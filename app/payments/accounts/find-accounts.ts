@@ -2,10 +2,10 @@ import type { VirtualAccountRecord } from '@bridge/server'
 import { $globalState, ask, type AskOptions } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import { accountNumberOf, isPaidInto, type AccountPayment } from './account-payments'
-import { isAccountOf, withoutRepeats, type AccountHolder } from './record'
+import { isAccountOf, uniqueAccounts, type AccountHolder } from './record'
 
 /** Any date and state, on one page. */
-const always = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체', page: 1, rows: 9999 }
+const unfiltered = { sdate: '1999-01-01', edate: '2099-01-01', status: '전체', page: 1, rows: 9999 }
 
 /** Searches names, phone, resident and account numbers for each of the words. */
 export async function searchAccounts(
@@ -16,9 +16,9 @@ export async function searchAccounts(
   const found = await Promise.all(
     [...new Set(words.map((word) => word.trim()))]
       .filter(Boolean)
-      .map((search) => ask('POST /virtualaccount/getlist', { ...always, search, company }, request)),
+      .map((search) => ask('POST /virtualaccount/getlist', { ...unfiltered, search, company }, request)),
   )
-  return withoutRepeats(found.flatMap(({ data }) => data))
+  return uniqueAccounts(found.flatMap(({ data }) => data))
 }
 
 /** All virtual accounts of a customer, and those that `payments` name, even if they belong to others. */

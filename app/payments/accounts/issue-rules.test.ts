@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest'
-import { accountsForTheSame, amountOfLines, issueFields, validateForm } from './issue-rules'
+import { amountOfLines, issueFields, possibleDuplicates, validateForm } from './issue-rules'
 
 const concentrator = { name: '에버플로', name1: '산소발생기', quantity: 1, price: 300_000 }
 const mask = { name: '마스크', quantity: 2, price: 5_000 }
 test.each([
   [
-    'an oxygen patient pays a tenth of all that comes with the concentrator',
+    'an oxygen patient pays a tenth, also of items ordered with the concentrator',
     [concentrator, mask],
     true,
     31_000,
   ],
-  ['of other things the whole', [mask], true, 10_000],
+  ['other orders are paid in full', [mask], true, 10_000],
   ['others pay for a concentrator in full', [concentrator], false, 300_000],
-  ['a part of a won is let go', [{ ...concentrator, price: 4_999 }], true, 499],
+  ['fractions of a won are dropped', [{ ...concentrator, price: 4_999 }], true, 499],
   ['nothing', [], true, 0],
 ])('%s', (_, lines, isOxygenTherapy, amount) => expect(amountOfLines(lines, isOxygenTherapy)).toBe(amount))
 
-test('all that is missing is named at once', () => {
+test('all missing fields are reported at once', () => {
   const form = { ...issueFields({ name: ' ', phone: '010' }), payamt: 499 }
   expect(validateForm(form)).toEqual({
     cusnm: '고객명을 입력해주세요.',
@@ -36,17 +36,17 @@ const open = {
   REGDT: null,
 }
 test.each([
-  ['one that is still to be paid', {}, 1],
-  ['one that waits for the bank', { RESULTCD: null }, 1],
-  ['one that was paid today', { PAYMASDT: '20260201', REGDT: '20260201' }, 1],
-  ['one that was paid last month', { REGDT: '20260105' }, 0],
-  ['one that takes no more money', { RCPENDDT: '20260131' }, 0],
-  ['one that the bank refused', { RESULTCD: 'E1' }, 0],
-  ['one under a name that was written otherwise', { CUSNM: '김하늘님' }, 1],
-  ["a namesake's", { MOBILENO: '01099998888' }, 0],
-  ["a relative's with the same telephone", { CUSNM: '김바다' }, 0],
+  ['still unpaid', {}, 1],
+  ['pending at the bank', { RESULTCD: null }, 1],
+  ['paid today', { PAYMASDT: '20260201', REGDT: '20260201' }, 1],
+  ['paid last month', { REGDT: '20260105' }, 0],
+  ['expired', { RCPENDDT: '20260131' }, 0],
+  ['refused by the bank', { RESULTCD: 'E1' }, 0],
+  ['a name written differently', { CUSNM: '김하늘님' }, 1],
+  ['another customer with the same name', { MOBILENO: '01099998888' }, 0],
+  ['a relative with the same phone number', { CUSNM: '김바다' }, 0],
   ['another amount', { PAYITEMAMT: 40_000 }, 0],
-])('the same money: %s', (_, fields, count) => {
+])('possible duplicate: %s', (_, fields, count) => {
   const form = { ...issueFields({ name: '김하늘 ', phone: '010-1111-2222' }), payamt: 50_000 }
-  expect(accountsForTheSame(form, [{ ...open, ...fields }], '2026-02-01')).toHaveLength(count)
+  expect(possibleDuplicates(form, [{ ...open, ...fields }], '2026-02-01')).toHaveLength(count)
 })

@@ -8,8 +8,8 @@ import { amountOf, isAccountOf, stateOf } from './record'
 export const NEW_ACCOUNT = '신규생성'
 export const PAY_ITEMS = ['본인부담금', '비급여', '수강료', '기타']
 const LAST_DAY = '2099-12-31'
-const LEAST_AMOUNT = 500
-export const TOO_LITTLE = '입금금액은 최소 500원 이상이어야 합니다.'
+const MIN_AMOUNT = 500
+export const AMOUNT_TOO_LOW = '입금금액은 최소 500원 이상이어야 합니다.'
 
 export interface IssueFields {
   cusnm: string
@@ -36,7 +36,7 @@ export const validateForm = ({ cusnm, mobile, payitemnm, payamt }: IssueFields) 
   cusnm: !cusnm.trim() && '고객명을 입력해주세요.',
   mobile: !mobile.trim() && '연락처를 입력해주세요.',
   payitemnm: !payitemnm.trim() && '항목명을 선택해주세요.',
-  payamt: (payamt ?? 0) < LEAST_AMOUNT && TOO_LITTLE,
+  payamt: (payamt ?? 0) < MIN_AMOUNT && AMOUNT_TOO_LOW,
 })
 
 /** The company and the user who sends the account. */
@@ -100,7 +100,7 @@ export function accountsOfAmount(
 }
 
 /** Those that may be for the same payment: open, or created today ("YYYY-MM-DD"). */
-export function accountsForTheSame(
+export function possibleDuplicates(
   wanted: Wanted,
   rows: readonly VirtualAccountRecord[],
   today: string,

@@ -55,7 +55,7 @@ const pay = ({ REGSEQ }: Row) =>
     PAYDAY: '20260106101112',
   })
 
-test('equal payments of two orders have an account each, though the bank lists it late', async () => {
+test('equal payments of two orders have an account each, although the bank lists it late', async () => {
   const [first, second] = placeOrders(2)
   await openOrder(first)
   await send()
@@ -90,7 +90,7 @@ test('equal payments of two orders have an account each, though the bank lists i
   expect(payments(first)[0][0]).toBe('미납')
 })
 
-test('a payment waits while its account is refused, and follows it to its new number', async () => {
+test('a payment is pending while its account is refused, and takes over the new number', async () => {
   const [order] = placeOrders(1)
   await openOrder(order)
   await send()
@@ -113,7 +113,7 @@ test('a payment waits while its account is refused, and follows it to its new nu
   expect(accounts(order)[0].VANO).not.toBe(vano)
 })
 
-test('a payment that could not be stored comes before another account', async () => {
+test('a payment that could not be stored is stored before another account can be sent', async () => {
   const [order] = placeOrders(1)
   await openOrder(order)
   server.next('POST /savePaymentHistory', { refused: 409, times: 2 })
@@ -127,7 +127,7 @@ test('a payment that could not be stored comes before another account', async ()
   expect(await dialog('가상계좌발송').count()).toBe(0)
 })
 
-test('of two accounts that were sent in the same moment, the later one goes with its payment', async () => {
+test('of two accounts sent at the same moment, the later one is deleted with its payment', async () => {
   const [order] = placeOrders(1)
   await openOrder(order)
   server.next('POST /virtualaccount/create', { late: 1500 })
@@ -151,7 +151,7 @@ test('of two accounts that were sent in the same moment, the later one goes with
   expect(accounts(order).map(({ REGSEQ }) => REGSEQ)).not.toContain(later.REGSEQ)
 })
 
-test('accounts for two orders each stay with their order, though the bank lists the first one late', async () => {
+test('accounts for two orders stay with their orders, although the bank lists the first one late', async () => {
   const [first, second] = placeOrders(2)
   await page.route('**/virtualaccount/getlist', (route) =>
     route.fulfill({ json: { success: true, code: 200, data: accounts(first).slice(0, -1) } }),
@@ -170,7 +170,7 @@ test('accounts for two orders each stay with their order, though the bank lists 
     .toEqual(accounts(first).map(memoOf))
 })
 
-test('choosing the account of a namesake asks first, because the message would go to another telephone', async () => {
+test('the account of another customer with the same name is used only after a question', async () => {
   const [order] = placeOrders(1, { name: '한결' })
   records.add('virtual_accounts', { CUSNM: '한결', MOBILENO: '01099990000', VANO: '79777', RESULTCD: 'D000' })
   await openOrder(order)
@@ -185,7 +185,7 @@ test('choosing the account of a namesake asks first, because the message would g
   expect(await window.getByLabel('가상계좌번호').inputValue()).toBe('신규생성')
 })
 
-test('of two rentals with the same rent only the one whose account was paid is paid', async () => {
+test('of two rentals with the same rent, only the one whose account was paid is marked as paid', async () => {
   const rented = { selected_target: '대여', rentprice: 50_000, buyprice: 0 }
   const period = { rental_start: '2026-01-01', rental_end: '2026-12-31' }
   const [first, second] = placeOrders(2, period, rented)

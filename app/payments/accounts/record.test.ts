@@ -2,15 +2,15 @@ import type { VirtualAccountRecord } from '@bridge/server'
 import { expect, test } from 'vitest'
 import {
   accountText,
-  foldByCustomer,
+  filterByState,
   formatBankName,
+  groupByCustomer,
   isAccountOf,
-  noticeDoubt,
-  ofState,
+  resendWarning,
   stateNote,
   stateOf,
   sumsByState,
-  withoutRepeats,
+  uniqueAccounts,
   type StateFilter,
 } from './record'
 
@@ -26,11 +26,11 @@ const unpaid = { CUSNM: '김하늘', PAYITEMAMT: '30', RESULTCD: 'D000', REGDT: 
 const paid = { CUSNM: '김하늘', PAYITEMAMT: 4, RESULTCD: 'D000', REGDT: '20260105', PAYDAY: '20260105143007' }
 const all = [waiting, refused, unpaid, paid]
 
-test('an account has one state, wherever it is shown, listed or summed up', () => {
+test('lists, notes and totals agree on the state of an account', () => {
   expect(all.map(stateOf)).toEqual(['등록대기', '등록실패', '미납', '납부'])
   expect(all.map(stateNote)).toEqual(['', '[E211] 사용 중', '', '2026-01-05 14:30:07'])
   expect(sumsByState(all)).toEqual({ 등록대기: 1000, 등록실패: 200, 미납: 30, 납부: 4 })
-  const listed = (filter: StateFilter) => ofState(all, filter)
+  const listed = (filter: StateFilter) => filterByState(all, filter)
   expect([listed('전체'), listed('미납'), listed('등록실패')]).toEqual([
     [waiting, unpaid, paid],
     [unpaid],
@@ -38,43 +38,47 @@ test('an account has one state, wherever it is shown, listed or summed up', () =
   ])
 })
 
-test('a customer is not told a number unasked that takes no money from them', () => {
+test('a warning precedes a message about an account that accepts no payment', () => {
   const late = { ...unpaid, RCPENDDT: '20260105' }
-  const doubts = [unpaid, late, paid, refused].map((row) => noticeDoubt(row, '2026-01-06'))
+  const doubts = [unpaid, late, paid, refused].map((row) => resendWarning(row, '2026-01-06'))
   expect(doubts).toEqual([
     '',
     expect.stringContaining('기간이 지난'),
     expect.stringContaining('이미 납부'),
     expect.stringContaining('등록되지 않은'),
   ])
-  expect(noticeDoubt(late, '2026-01-05')).toBe('')
+  expect(resendWarning(late, '2026-01-05')).toBe('')
 })
 
-test('from 15 accounts on each customer has one row, and a namesake another', () => {
+test('lists of 15 accounts or more have one row per customer, also for customers with the same name', () => {
   const ofPhone = (MOBILENO: string, REGSEQ: number) => ({ ...paid, MOBILENO, REGSEQ })
   const rows = Array.from({ length: 15 }, (_, at) => ofPhone(at % 5 ? '010-1111-2222' : '01033334444', at))
-  expect(foldByCustomer(rows.slice(1))).toHaveLength(14)
-  expect([...foldByCustomer(rows)]).toEqual([
+  expect(groupByCustomer(rows.slice(1))).toHaveLength(14)
+  expect([...groupByCustomer(rows)]).toEqual([
     [rows[0], 2],
     [rows[1], 11],
   ])
 })
 
 test.each<[string, VirtualAccountRecord, boolean]>([
-  ['a namesake with another number', { CUSNM: '김하늘', MOBILENO: '010-9999-8888' }, false],
-  ['the same telephone', { CUSNM: '김하늘A', MOBILENO: '01011112222' }, true],
-  ['a relative with the same telephone', { CUSNM: '김바다', MOBILENO: '01011112222' }, false],
-  ['somebody who has a new telephone', { CUSNM: '김하늘', RESIDNO: '500101-1234567', MOBILENO: '010' }, true],
-  ['a row that has nothing but the name', { CUSNM: '김하늘' }, true],
-  ['nobody', {}, false],
-])('the account of %s', (_, account, expected) => {
+  ['another customer with the same name', { CUSNM: '김하늘', MOBILENO: '010-9999-8888' }, false],
+  ['the same phone number', { CUSNM: '김하늘A', MOBILENO: '01011112222' }, true],
+  ['a relative with the same phone number', { CUSNM: '김바다', MOBILENO: '01011112222' }, false],
+  [
+    'a customer with a new phone number',
+    { CUSNM: '김하늘', RESIDNO: '500101-1234567', MOBILENO: '010' },
+    true,
+  ],
+  ['a row with only a name', { CUSNM: '김하늘' }, true],
+  ['an empty row', {}, false],
+])('does it belong to the customer: %s', (_, account, expected) => {
   const customer = { name: '김하늘', phone1: '010-1111-2222', number: '5001011234567' }
   expect(isAccountOf(account, customer)).toBe(expected)
 })
 
-test('an account shows once, as long as something tells it apart', () => {
+test('an account is listed once, if it has a key', () => {
   const rows = [{ REGSEQ: 1 }, { REGSEQ: '1' }, { TRNO: 'T2' }, {}, {}]
-  expect(withoutRepeats(rows)).toEqual([rows[0], rows[2], {}, {}])
+  expect(uniqueAccounts(rows)).toEqual([rows[0], rows[2], {}, {}])
 })
 
 test.each([
@@ -84,7 +88,7 @@ test.each([
   [{}, '농협'],
 ])('the bank of %o', (row, name) => expect(formatBankName(row)).toBe(name))
 
-test('the copied text says what the page says', () => {
+test('the copied text contains the facts of the page', () => {
   const text = accountText({ ...refused, PAYMASDT: '20260102', VANO: '79012345', txt: '1월분' })
   expect(text.split('\n')).toEqual([
     '등록일: 20260102',

@@ -31,7 +31,7 @@ export function stateNote(row: VirtualAccountRecord): string {
 }
 
 /** Warning before the customer is notified again; `today` is "YYYY-MM-DD". */
-export function noticeDoubt(row: VirtualAccountRecord, today: string): string {
+export function resendWarning(row: VirtualAccountRecord, today: string): string {
   const state = stateOf(row)
   if (state === '납부') return '이미 납부한 계좌입니다.'
   // The number may belong to another customer.
@@ -49,7 +49,7 @@ export const hasKey = ({ REGSEQ, TRNO }: VirtualAccountRecord, key: string): boo
   [REGSEQ, TRNO].some((number) => Boolean(number) && textOf(number) === key)
 
 /** Keeps the first row of each account, and all rows without a key. */
-export function withoutRepeats(rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] {
+export function uniqueAccounts(rows: readonly VirtualAccountRecord[]): VirtualAccountRecord[] {
   const seen = new Set<string>()
   return rows.filter((row) => {
     const key = accountKey(row)
@@ -97,7 +97,7 @@ export const newestFirst = (rows: readonly VirtualAccountRecord[]): VirtualAccou
     .map(({ row }) => row)
 
 /** "전체" excludes refused accounts. */
-export const ofState = (
+export const filterByState = (
   rows: readonly VirtualAccountRecord[],
   filter: StateFilter,
 ): readonly VirtualAccountRecord[] =>
@@ -107,7 +107,7 @@ export const ofState = (
 const FOLDED_FROM = 15
 
 /** The newest account of each customer, with the number of others. */
-export function foldByCustomer(rows: readonly VirtualAccountRecord[]): Map<VirtualAccountRecord, number> {
+export function groupByCustomer(rows: readonly VirtualAccountRecord[]): Map<VirtualAccountRecord, number> {
   if (rows.length < FOLDED_FROM) return new Map(rows.map((row) => [row, 0]))
   const newest = new Map<string, VirtualAccountRecord>()
   const folded = new Map<VirtualAccountRecord, number>()

@@ -19,7 +19,7 @@ import {
 import { dayOf } from '@/core/text/days'
 import { isOfSentAccount, isUnidentified, matchAccounts } from './account-payments'
 import { deleteAccountPayment, readAccountPayments } from './customer-payments'
-import { accountsForTheSame, accountsOfAmount, nameWithPhone, type IssueFields } from './issue-rules'
+import { accountsOfAmount, nameWithPhone, possibleDuplicates, type IssueFields } from './issue-rules'
 import { accountKey, amountOf, customerKey, stateOf } from './record'
 
 /** Sends virtual accounts, and prevents duplicates. */
@@ -37,7 +37,7 @@ const tableOf = (rows: readonly VirtualAccountRecord[]) =>
   )
 
 /** The customer already has an account for this amount. Only the user knows whether another one is wanted. */
-async function isOneMoreMeant(
+async function confirmDuplicate(
   customer: VirtualAccountRecord,
   earlier: readonly VirtualAccountRecord[],
 ): Promise<boolean> {
@@ -55,7 +55,7 @@ async function isOneMoreMeant(
 }
 
 /** The outcome of the last attempt is unknown: the bank may still create the account. */
-async function isTriedAgain(customer: VirtualAccountRecord): Promise<boolean> {
+async function confirmRetry(customer: VirtualAccountRecord): Promise<boolean> {
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '앞선 발송의 결과를 아직 모릅니다',
@@ -70,7 +70,7 @@ async function isTriedAgain(customer: VirtualAccountRecord): Promise<boolean> {
 /** A pending account may have only one of its two keys. */
 const numbersOf = ({ REGSEQ, TRNO }: VirtualAccountRecord) =>
   [REGSEQ || TRNO || '', TRNO || REGSEQ || ''].map(String)
-const without = (known: readonly string[], rows: readonly VirtualAccountRecord[]) =>
+const excludeKnown = (known: readonly string[], rows: readonly VirtualAccountRecord[]) =>
   rows.filter((row) => !numbersOf(row).some((number) => known.includes(number)))
 
 type Wanted = Pick<IssueFields, 'cusnm' | 'mobile' | 'vano' | 'payamt'>
@@ -85,11 +85,11 @@ type Read = () => Promise<readonly VirtualAccountRecord[]>
  */
 async function offerToDeleteLater(
   wanted: Wanted,
-  came: readonly VirtualAccountRecord[],
+  appeared: readonly VirtualAccountRecord[],
   read: Read,
 ): Promise<void> {
   const place = ({ REGSEQ }: VirtualAccountRecord) => Number(REGSEQ) || Number.MAX_SAFE_INTEGER
-  const [first, ...later] = came.toSorted((one, other) => place(one) - place(other))
+  const [first, ...later] = appeared.toSorted((one, other) => place(one) - place(other))
   const name = escapeHtml(nameWithPhone(first))
   const answer = await $dialog.confirm({
     kind: 'warning',
@@ -126,13 +126,13 @@ async function offerToDeleteLater(
  * Without the accounts that already pay something: they are not the result of a request with unknown outcome. Those of `ownOrder`
  * stay.
  */
-async function withoutPaying(
+async function excludePaying(
   wanted: Wanted,
-  came: readonly VirtualAccountRecord[],
+  appeared: readonly VirtualAccountRecord[],
   rows: readonly VirtualAccountRecord[],
   ownOrder?: number,
 ): Promise<readonly VirtualAccountRecord[]> {
-  if (!came.length) return came
+  if (!appeared.length) return appeared
   const today = todayInKorea()
   const payments = (await readAccountPayments(holderOf(wanted))).filter(
     (payment) => !isUnidentified(payment) || (isOfSentAccount(payment) && payment.day === today),
@@ -141,7 +141,7 @@ async function withoutPaying(
   const paying = payments
     .filter(({ orderId }) => orderId !== ownOrder)
     .map((payment) => accounts.get(payment))
-  return came.filter((row) => !paying.includes(row))
+  return appeared.filter((row) => !paying.includes(row))
 }
 
 /** The bank may list a new account minutes later. */
@@ -156,22 +156,22 @@ async function findSent(
 ): Promise<VirtualAccountRecord | undefined> {
   const known = before.flatMap(numbersOf)
   const { number } = session
-  let isSecondLook = false
+  let hasWaited = false
   for (const ms of LISTING_DELAYS_MS) {
     if (ms) await new Promise((resolve) => setTimeout(resolve, ms))
     if (session.number !== number) return undefined
     const rows = await read()
-    const all = without(known, accountsOfAmount(wanted, rows))
+    const all = excludeKnown(known, accountsOfAmount(wanted, rows))
     // The account of another order, such as a second rental, may be listed first.
-    const came = orderId ? await withoutPaying(wanted, all, rows, orderId) : all
-    const open = came.filter((row) => stateOf(row) !== '등록실패')
+    const appeared = orderId ? await excludePaying(wanted, all, rows, orderId) : all
+    const open = appeared.filter((row) => stateOf(row) !== '등록실패')
     // A colleague's payment for another order is stored a moment after its account.
-    if (open.length > 1 && !isSecondLook) {
-      isSecondLook = true
+    if (open.length > 1 && !hasWaited) {
+      hasWaited = true
       continue
     }
     if (open.length > 1) await offerToDeleteLater(wanted, open, read)
-    if (came.length) return came.length === 1 ? came[0] : undefined
+    if (appeared.length) return appeared.length === 1 ? appeared[0] : undefined
   }
   return undefined
 }
@@ -193,40 +193,40 @@ export async function sendOnce(
   orderId?: number,
 ): Promise<SentAccount | undefined> {
   const customer = { CUSNM: wanted.cusnm, MOBILENO: wanted.mobile }
-  const mark = fingerprintOf(
+  const fingerprint = fingerprintOf(
     companyKey(),
     'virtual account',
     customerKey(customer),
     wanted.payamt,
     ...(orderId ? [orderId] : []),
   )
-  const tried = pendingWrites.noteOf<string[]>(mark)
+  const tried = pendingWrites.noteOf<string[]>(fingerprint)
   /** Accounts that the user has seen. Colleagues may send others while a question is shown. */
   let seen: string[] | undefined
   let rows: readonly VirtualAccountRecord[]
   for (;;) {
     rows = await read()
-    const earlier = accountsForTheSame(wanted, rows, todayInKorea())
-    const [came] = tried ? await withoutPaying(wanted, without(tried, earlier), rows) : []
-    if (came) {
-      pendingWrites.forget(mark)
-      return { row: Promise.resolve(came) }
+    const earlier = possibleDuplicates(wanted, rows, todayInKorea())
+    const [appeared] = tried ? await excludePaying(wanted, excludeKnown(tried, earlier), rows) : []
+    if (appeared) {
+      pendingWrites.forget(fingerprint)
+      return { row: Promise.resolve(appeared) }
     }
-    const isNew = without(seen ?? [], earlier).length > 0
-    if (isNew && !(await isOneMoreMeant(customer, earlier))) return undefined
+    const isNew = excludeKnown(seen ?? [], earlier).length > 0
+    if (isNew && !(await confirmDuplicate(customer, earlier))) return undefined
     const isUnclear = tried && !earlier.length && !seen
-    if (isUnclear && !(await isTriedAgain(customer))) return undefined
+    if (isUnclear && !(await confirmRetry(customer))) return undefined
     seen = earlier.flatMap(numbersOf)
     if (!isNew && !isUnclear) break
   }
 
   const busy = $dialog.busy('가상계좌 발송 중...')
-  pendingWrites.keep(mark, seen)
+  pendingWrites.keep(fingerprint, seen)
   try {
     await send()
-    pendingWrites.forget(mark)
+    pendingWrites.forget(fingerprint)
   } catch (error) {
-    if (!isOutcomeUnknown(error)) pendingWrites.forget(mark)
+    if (!isOutcomeUnknown(error)) pendingWrites.forget(fingerprint)
     throw error
   } finally {
     busy.close()

@@ -6,7 +6,7 @@ import { fakeServer, networkError } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { storePendingPayments, storeSentPayment } from './sent-payment'
 
-test('a payment that was stored unseen is not stored again, though another page has added its account', async () => {
+test('a payment whose storage was not confirmed is not stored again, although another page has added its account', async () => {
   vi.useFakeTimers()
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   const stored: OrderPayment[] = []

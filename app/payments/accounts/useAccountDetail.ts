@@ -14,7 +14,7 @@ import {
 import { mayReachBank } from '../demo-account'
 import { searchAccounts } from './find-accounts'
 import { issueFields, resendRequest } from './issue-rules'
-import { accountKey, amountOf, noticeDoubt, stateOf, type VirtualAccountState } from './record'
+import { accountKey, amountOf, resendWarning, stateOf, type VirtualAccountState } from './record'
 import { sendOnce } from './sending'
 
 const silent = { silent: true }
@@ -75,7 +75,7 @@ export function useAccountDetail(
     }
     const { company, manager_name, user_name } = $globalState
     const author = { user_id: getCurrentUserNum(), user_name: manager_name || user_name }
-    await alone(async () => {
+    await runAlone(async () => {
       await ask('POST /virtualaccount/comments', { vkey: key, company, txt, ...author }, silent)
       if (drafts[key]?.trim() === txt) drafts[key] = ''
       await loadComments()
@@ -85,7 +85,7 @@ export function useAccountDetail(
     const question = { title: '댓글을 삭제하시겠습니까?', ok: '삭제', danger: true } as const
     if ((await $dialog.confirm({ kind: 'warning', cancel: '취소', ...question })) !== 'ok') return
     const { company } = $globalState
-    await alone(async () => {
+    await runAlone(async () => {
       await ask(
         'DELETE /virtualaccount/comments/:id',
         { id, company, user_id: getCurrentUserNum() ?? undefined },
@@ -96,7 +96,10 @@ export function useAccountDetail(
   }
 
   /** Ignores clicks while another action runs. */
-  async function alone(work: () => Promise<unknown>, failed: [title: string, text: string]): Promise<void> {
+  async function runAlone(
+    work: () => Promise<unknown>,
+    failed: [title: string, text: string],
+  ): Promise<void> {
     if (isBusy.value) return
     isBusy.value = true
     try {
@@ -109,7 +112,7 @@ export function useAccountDetail(
   }
 
   /** Reads the customer's accounts and updates the shown one, unless it was deleted. */
-  async function readAgain() {
+  async function refresh() {
     const { CUSNM, MOBILENO } = shown.value
     const rows = await searchAccounts([CUSNM || MOBILENO || ''], silent)
     const now = rows.find((row) => accountKey(row) === accountKey(shown.value))
@@ -120,8 +123,8 @@ export function useAccountDetail(
   /**
    * The list may be hours old. Returns whether the account still has one of these states; if not, shows the change to the user.
    */
-  async function isStill(...wanted: VirtualAccountState[]): Promise<boolean> {
-    const { now } = await readAgain()
+  async function hasState(...wanted: VirtualAccountState[]): Promise<boolean> {
+    const { now } = await refresh()
     if (now && wanted.includes(stateOf(now))) return true
     tell.changed()
     await (now
@@ -131,9 +134,9 @@ export function useAccountDetail(
     return false
   }
 
-  async function tellSent(title: string, text: string): Promise<void> {
+  async function reportSent(title: string, text: string): Promise<void> {
     tell.changed()
-    readAgain().catch((error: Error) => console.warn('계좌 조회 실패:', error.message))
+    refresh().catch((error: Error) => console.warn('계좌 조회 실패:', error.message))
     await $dialog.alert('success', title, text)
   }
   const confirm = async (question: ConfirmOptions) =>
@@ -142,7 +145,7 @@ export function useAccountDetail(
   /** Sends the message again, unless the customer has paid meanwhile. */
   async function handleResendSms(): Promise<void> {
     const state = stateOf(shown.value)
-    const text = ['가상계좌 안내 문자만 재발송합니다.', noticeDoubt(shown.value, todayInKorea())]
+    const text = ['가상계좌 안내 문자만 재발송합니다.', resendWarning(shown.value, todayInKorea())]
     const question = {
       title: '문자 재발송하시겠습니까?',
       text: text.filter(Boolean).join('\n'),
@@ -155,11 +158,11 @@ export function useAccountDetail(
       const missing = '필수 정보(고객명, 연락처, 계좌번호, 입금금액)가 없습니다.'
       return $dialog.alert('error', '문자 재발송 실패', missing)
     }
-    await alone(async () => {
+    await runAlone(async () => {
       // The bank may have opened it meanwhile.
-      if (!(await isStill(state, ...(state === '등록대기' ? (['미납'] as const) : [])))) return
+      if (!(await hasState(state, ...(state === '등록대기' ? (['미납'] as const) : [])))) return
       await ask('POST /virtualaccount/resend', resendRequest(shown.value), silent)
-      await tellSent('문자 재발송 완료', '가상계좌 안내 문자가 재발송되었습니다.')
+      await reportSent('문자 재발송 완료', '가상계좌 안내 문자가 재발송되었습니다.')
     }, ['문자 재발송 실패', '문자 재발송 중 오류가 발생했습니다.'])
   }
 
@@ -172,13 +175,13 @@ export function useAccountDetail(
     const needed = { 고객명: CUSNM, 연락처: MOBILENO, 가상계좌번호: VANO, 입금금액: amountOf(shown.value) }
     const [missing] = Object.entries(needed).find(([, value]) => !value) ?? []
     if (missing) return $dialog.alert('error', '재발송 실패', `${missing} 정보가 없습니다.`)
-    await alone(async () => {
-      if (!(await isStill('등록실패'))) return
+    await runAlone(async () => {
+      if (!(await hasState('등록실패'))) return
       const same = { ...issueFields({ name: CUSNM!, phone: MOBILENO! }), payamt: amountOf(shown.value) }
-      const read = async () => (await readAgain()).rows
+      const read = async () => (await refresh()).rows
       const send = () => ask('POST /virtualaccount/resend_and_recreate', resendRequest(shown.value), silent)
       if (!(await sendOnce(same, read, send))) return
-      await tellSent('재발송 완료', '가상계좌 정보가 재발송되었습니다.')
+      await reportSent('재발송 완료', '가상계좌 정보가 재발송되었습니다.')
     }, ['재발송 실패', '가상계좌 재발송 중 오류가 발생했습니다.'])
   }
 
@@ -186,8 +189,8 @@ export function useAccountDetail(
     const text = '삭제된 데이터는 복구할 수 없습니다.'
     const question = { kind: 'warning', title: '삭제하시겠습니까?', text, ok: '삭제', danger: true } as const
     if (!(await confirm(question)) || !(await mayReachBank())) return
-    await alone(async () => {
-      if (!(await isStill('미납'))) return
+    await runAlone(async () => {
+      if (!(await hasState('미납'))) return
       const { thebill_id, company } = $globalState
       await ask('POST /virtualaccount/delete', { vkey: vkey.value, thebill_id, company }, silent)
       tell.changed()

@@ -6,10 +6,10 @@ import { useDateRange } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import {
   accountKey,
-  foldByCustomer,
+  filterByState,
+  groupByCustomer,
   isSameCustomer,
   newestFirst,
-  ofState,
   sumsByState,
   type StateFilter,
 } from './record'
@@ -17,7 +17,7 @@ import {
 export const ALL_TIME: DateSpan = { start: '1999-01-01', end: '2099-01-01' }
 
 /** Restored at the next start. The names are those of stored data. */
-interface Kept {
+interface PageState {
   virtualSearch: string
   virtualSDate: string
   virtualEDate: string
@@ -29,7 +29,7 @@ interface Kept {
 
 /** The accounts of a period with their totals, and the account numbers of the company. */
 export function useAccounts() {
-  const snapshot = (): Kept => ({
+  const snapshot = (): PageState => ({
     virtualSearch: state.search,
     virtualSDate: state.range.start,
     virtualEDate: state.range.end,
@@ -37,8 +37,8 @@ export function useAccounts() {
     showModal_obj: { virtual_up: state.isSending, virtual_detail: Boolean(state.opened) },
     seletedDetail: state.opened ? accountKey(state.opened) : '',
   })
-  const kept = usePageState('accountPage', snapshot)
-  const last = kept.restored ?? {}
+  const pageState = usePageState('accountPage', snapshot)
+  const last = pageState.restored ?? {}
   /** Key of the account that was open when the program ended. */
   let reopened = last.showModal_obj?.virtual_detail ? last.seletedDetail : ''
 
@@ -84,8 +84,10 @@ export function useAccounts() {
       return loaded.value
     },
   })
-  const filtered = computed((): readonly VirtualAccountRecord[] => ofState(loaded.value, list.filter.state))
-  const folded = computed((): Map<VirtualAccountRecord, number> => foldByCustomer(filtered.value))
+  const filtered = computed((): readonly VirtualAccountRecord[] =>
+    filterByState(loaded.value, list.filter.state),
+  )
+  const folded = computed((): Map<VirtualAccountRecord, number> => groupByCustomer(filtered.value))
 
   const state = reactive({
     search: last.virtualSearch ?? '',
@@ -130,7 +132,7 @@ export function useAccounts() {
     await list.reload(1)
   }
 
-  watch(() => JSON.stringify(snapshot()), kept.save)
+  watch(() => JSON.stringify(snapshot()), pageState.save)
   onReactivated(() => list.reload())
   onPageEvents({ 'refresh-virtual-accounts': () => list.reload() })
   return state

@@ -17,10 +17,10 @@ import { useForm } from '@/shell/ui'
 import { mayReachBank } from '../demo-account'
 import { searchAccounts } from './find-accounts'
 import {
-  accountsForTheSame,
   issueRequest,
   nameWithPhone,
   NEW_ACCOUNT,
+  possibleDuplicates,
   validateForm,
   type IssueFields,
 } from './issue-rules'
@@ -36,7 +36,7 @@ const REFUSALS: Record<string, [title: string, text: string]> = {
 }
 
 /** The order that an account is for. */
-interface IssuedFor {
+interface Order {
   orderId: number
   customer: AccountHolder
 }
@@ -45,7 +45,7 @@ interface IssuedFor {
 export function useIssue(
   fields: IssueFields,
   sent: (fields: IssueFields, account: SentAccount) => unknown,
-  order?: IssuedFor,
+  order?: Order,
 ) {
   let account: SentAccount | undefined
   const form = useForm({
@@ -63,14 +63,14 @@ export function useIssue(
   /** The account whose number is in the form. */
   const picked = shallowRef<VirtualAccountRecord | null>(null)
   async function choose(row: VirtualAccountRecord): Promise<void> {
-    if (order && !isAccountOf(row, order.customer) && !(await isMeant(row, order.customer))) return
+    if (order && !isAccountOf(row, order.customer) && !(await confirmRecipient(row, order.customer))) return
     picked.value = row
     const { CUSNM, MOBILENO } = row
     const vano = numberOf(row) || NEW_ACCOUNT
     Object.assign(form.fields, { cusnm: CUSNM ?? '', mobile: MOBILENO ?? '', vano })
     // A running check of another phone number is outdated.
     void newest(Promise.resolve())
-    tellPhone('')
+    setPhone('')
   }
   // Another name is another person, who must not pay into this account.
   watch(
@@ -85,7 +85,7 @@ export function useIssue(
 
   // Earlier accounts of the phone number
   const phone = reactive({ note: '', knownAs: '' })
-  const tellPhone = (note: string, knownAs = '') => Object.assign(phone, { note, knownAs })
+  const setPhone = (note: string, knownAs = '') => Object.assign(phone, { note, knownAs })
   const newest = latest()
   async function checkPhone(): Promise<void> {
     const { mobile, cusnm } = form.fields
@@ -96,15 +96,18 @@ export function useIssue(
     try {
       const { data } = await newest(look)
       const named = data.find(({ CUSNM }) => cusnm.trim() && CUSNM?.trim() === cusnm.trim())
-      if (data.length) tellPhone(KNOWN_PHONE, (named ?? data[0]).CUSNM || mobile)
-      else tellPhone('')
+      if (data.length) setPhone(KNOWN_PHONE, (named ?? data[0]).CUSNM || mobile)
+      else setPhone('')
     } catch (error) {
-      tellPhone(refusalOf(error).code === 400 ? '' : '서버오류가 발생했습니다.')
+      setPhone(refusalOf(error).code === 400 ? '' : '서버오류가 발생했습니다.')
     }
   }
 
   /** Asks before the message goes to another person, such as a customer with the same name. */
-  async function isMeant(row: VirtualAccountRecord, { name, phone1 }: AccountHolder): Promise<boolean> {
+  async function confirmRecipient(
+    row: VirtualAccountRecord,
+    { name, phone1 }: AccountHolder,
+  ): Promise<boolean> {
     const answer = await $dialog.confirm({
       kind: 'warning',
       title: '주문 고객과 다른 사람입니다',
@@ -117,7 +120,7 @@ export function useIssue(
   }
 
   /** The account may belong to another customer with the same name, or have been reassigned. */
-  async function isTheirs(fields: IssueFields, request: { silent: true }): Promise<boolean> {
+  async function confirmOwner(fields: IssueFields, request: { silent: true }): Promise<boolean> {
     if (fields.vano === NEW_ACCOUNT) return true
     const { thebill_id, company } = $globalState
     const { data } = await ask('POST /virtualaccount/getacc', { thebill_id, company }, request)
@@ -137,7 +140,7 @@ export function useIssue(
   }
 
   async function issue(fields: IssueFields, request: { silent: true }): Promise<IssueFields | false> {
-    if (!(await mayReachBank()) || !(await isTheirs(fields, request))) return false
+    if (!(await mayReachBank()) || !(await confirmOwner(fields, request))) return false
     const wanted = issueRequest(fields)
     const { cusnm, mobile } = wanted
     const subject = order?.orderId
@@ -145,7 +148,7 @@ export function useIssue(
       const read = async () => {
         const rows = await searchAccounts([cusnm, digitsOf(mobile)], request)
         // The result of an earlier attempt is listed now. It must not count as the response to the next one.
-        if (accountsForTheSame(fields, rows, todayInKorea()).length) {
+        if (possibleDuplicates(fields, rows, todayInKorea()).length) {
           const sent = [companyKey(), 'POST /virtualaccount/create', wanted, ...(subject ? [subject] : [])]
           pendingWrites.forget(fingerprintOf(...sent))
         }

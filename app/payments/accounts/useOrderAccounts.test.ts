@@ -22,7 +22,7 @@ test.each<['order' | 'rental', isPaidMeanwhile: boolean, changes: PathName[]]>([
   ['order', false, ['POST /updatePaymentStatus/:id', 'POST /updatePaymentMemo/:id']],
   ['order', true, ['POST /updatePaymentMemo/:id']],
   ['rental', false, ['PUT /updateRentalHistoryMemo/:num']],
-])('the account decides about a payment of an %s; entered meanwhile: %s', async (source, isPaid, changes) => {
+])('the account determines the payment of an %s; entered meanwhile: %s', async (source, isPaid, changes) => {
   $globalState.company_key = 32
   let status = '대기'
   const asked = fakeServer({

@@ -12,7 +12,7 @@ beforeEach(() => {
   })
 })
 
-test('a new application knows the company, the member and the day', () => {
+test('a new application contains company, member and date', () => {
   expect(agreementOf('2026-0001', null, TODAY)).toMatchObject({
     apply_type: '신규',
     org_name: '한빛메디케어',
@@ -27,7 +27,7 @@ test('a new application knows the company, the member and the day', () => {
   })
 })
 
-test('a stored one comes back as it was signed; what it leaves open is as on a new one', () => {
+test('a stored application keeps its values; empty ones get the defaults', () => {
   const stored = {
     org_name: '',
     payer_no: 'another',
@@ -54,6 +54,6 @@ test.each([
   [{ bank_name: ' ', account_no: '' }, '은행명을(를) 입력해주세요.'],
   [{ third_party_agree: false }, '개인정보 수집·이용 및 제3자 제공에 동의해야 자동이체 신청이 가능합니다.'],
   [{}, undefined],
-])('with %o it is told: %s', (change, text) =>
+])('the error for %o is: %s', (change, text) =>
   expect(agreementFault({ ...agreementOf('M-1', whole, TODAY), ...change })?.[1]).toBe(text),
 )

@@ -43,14 +43,14 @@ export function agreementOf(
     sign_holder_img: null,
   }
   if (!stored) return form
-  const laid = Object.entries(form).map(([name, begun]) => {
+  const values = Object.entries(form).map(([name, initial]) => {
     const value: unknown = stored[name as keyof CmsAgreementForm]
-    if (value === undefined || value === null || value === '') return [name, begun]
-    return [name, typeof begun === 'boolean' ? Number(value) === 1 : String(value)]
+    if (value === undefined || value === null || value === '') return [name, initial]
+    return [name, typeof initial === 'boolean' ? Number(value) === 1 : String(value)]
   })
-  const over = Object.fromEntries(laid) as CmsAgreementForm
+  const filled = Object.fromEntries(values) as CmsAgreementForm
   // The payer number is always the member ID, whatever was stored.
-  return { ...over, apply_date: over.apply_date!.slice(0, 10), payer_no: memberId || over.payer_no }
+  return { ...filled, apply_date: filled.apply_date!.slice(0, 10), payer_no: memberId || filled.payer_no }
 }
 
 const REQUIRED = {

@@ -5,7 +5,7 @@ const today = '2024-03-05'
 const entry: TypedEntry = { ...newEntry(today), method: '현금', amount: 1000 }
 
 test.each<[string, Partial<TypedEntry>, string]>([
-  ['a whole entry', {}, ''],
+  ['a complete entry', {}, ''],
   ['no method yet', { method: '' }, '입금방법을 선택해주세요.'],
   ['tomorrow', { paidAt: '2024-03-06' }, '입금일자는 오늘보다 뒤일 수 없습니다.'],
   ['a day without zeros', { paidAt: '2024-3-5' }, '입금일자를 선택해주세요.'],
@@ -17,7 +17,7 @@ test.each<[string, Partial<TypedEntry>, string]>([
   ['the first fault counts', { status: '' as '대기', amount: null }, '입출금 상태를 선택해주세요.'],
 ])('%s', (_, fields, fault) => expect(validateDepositEntry({ ...entry, ...fields }, today)).toBe(fault))
 
-test('the words of the server belong to their lines, those for no line to none', () => {
+test('errors from the server are assigned to their lines, others are ignored', () => {
   const texts = ['2번째 줄: 금액을 입력해주세요.', '9번째 줄: 날짜', '알 수 없는 오류']
   expect(rowErrorsOf(texts, ['a', 'b', 'c'])).toEqual([{ row: 'b', reason: '금액을 입력해주세요.' }])
 })
@@ -39,6 +39,6 @@ test.each<[string, [TypedEntry['type'], number | null][]]>([
       ['입금', 1000],
     ],
   ],
-])('lines come to "%s"', (text, lines) =>
+])('the total of the lines is "%s"', (text, lines) =>
   expect(totalText(lines.map(([type, amount]) => ({ type, amount })))).toBe(text),
 )

@@ -32,8 +32,12 @@ const contentOf = (entry: DepositFields) => JSON.stringify(sentEntry(typedEntry(
 type Registration = 'POST /payment/registerDeposit' | 'POST /payment/registerDeposits'
 
 /** Equal entries that appeared since the first attempt; none unless all are found. */
-async function findSent<On extends Registration>(input: Input<On>, mark: string, request: { silent: true }) {
-  const before = pendingWrites.noteOf<number[]>(mark)
+async function findSent<On extends Registration>(
+  input: Input<On>,
+  fingerprint: string,
+  request: { silent: true },
+) {
+  const before = pendingWrites.noteOf<number[]>(fingerprint)
   if (!before) return []
   const rows = (await readEntries(request)).filter(({ num }) => !before.includes(num))
   const wanted: readonly DepositFields[] = 'entries' in input ? input.entries : [input]
@@ -44,7 +48,7 @@ async function findSent<On extends Registration>(input: Input<On>, mark: string,
   return found.length === wanted.length ? found : []
 }
 
-const askWhose = (found: readonly DepositEntry[]) =>
+const askWhetherOwn = (found: readonly DepositEntry[]) =>
   $dialog.confirm({
     kind: 'warning',
     title: '같은 내역이 등록되어 있습니다',
@@ -68,16 +72,16 @@ export async function register<On extends Registration>(
   input: Input<On>,
   request: { silent: true },
 ): Promise<DepositEntry[]> {
-  const mark = fingerprintOf(companyKey(), on, input)
+  const fingerprint = fingerprintOf(companyKey(), on, input)
   let failure: unknown
   for (;;) {
-    const found = await findSent(input, mark, request).catch((error) => {
+    const found = await findSent(input, fingerprint, request).catch((error) => {
       throw failure ?? error
     })
     if (found.length) {
-      const answer = await askWhose(found)
+      const answer = await askWhetherOwn(found)
       if (!answer) throw new CanceledError({ url: on })
-      pendingWrites.forget(mark)
+      pendingWrites.forget(fingerprint)
       if (answer === 'ok') return found
       lateWrites.exclude(
         'ledger',

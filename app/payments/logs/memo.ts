@@ -1,6 +1,6 @@
 import { $dialog, editText, type EditRequest } from '@/core'
 
-const LENGTH = 200
+const MAX_LENGTH = 200
 
 interface MemoOptions {
   title: string
@@ -18,8 +18,8 @@ export async function editMemo({ memo, saved, ...options }: MemoOptions): Promis
     ...options,
     value: memo,
     type: 'textarea',
-    maxLength: LENGTH,
-    check: (text) => (text.length > LENGTH ? '메모는 200자 이내로 입력해주세요.' : null),
+    maxLength: MAX_LENGTH,
+    check: (text) => (text.length > MAX_LENGTH ? '메모는 200자 이내로 입력해주세요.' : null),
     cancel: '취소',
   })
   if (stored !== null) void $dialog.alert('success', '메모 저장 완료', saved, { brief: true })

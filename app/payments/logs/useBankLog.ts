@@ -15,12 +15,12 @@ export function useBankLog(known?: BankService | null) {
   /** Older transactions are still loading. */
   const isPart = ref(false)
   /** Memos saved since the log was requested: its response may not contain them. */
-  const written = new Map<string, string>()
-  const movementOf = (row: BankTransaction) =>
+  const savedMemos = new Map<string, string>()
+  const transactionKey = (row: BankTransaction) =>
     [row.bankAccountNum, row.transRefKey || row.transactionDate].join(' ')
   const shownRows = (rows: readonly BankLogRow[]) =>
     transformBackendData(rows).map((row) => {
-      const transactionMemo = written.get(movementOf(row)) ?? row.transactionMemo
+      const transactionMemo = savedMemos.get(transactionKey(row)) ?? row.transactionMemo
       return { ...row, transactionMemo }
     })
 
@@ -50,7 +50,7 @@ export function useBankLog(known?: BankService | null) {
       accounts.value = service.accounts
       const wanted = service.accounts.filter(({ account_no }) => account === 'all' || account_no === account)
       const { start, end } = period.value
-      written.clear()
+      savedMemos.clear()
       try {
         const log = { ...service, accounts: wanted }
         const rows = await readBankLog(log, { start, end: end || today.value }, request, (newest) => {
@@ -88,7 +88,7 @@ export function useBankLog(known?: BankService | null) {
           span,
           request as ListRequest,
         )
-        return transformBackendData(stored).find((one) => movementOf(one) === movementOf(row))
+        return transformBackendData(stored).find((one) => transactionKey(one) === transactionKey(row))
           ?.transactionMemo
       },
       save: (memo, request) =>
@@ -99,8 +99,8 @@ export function useBankLog(known?: BankService | null) {
         ),
     })
     if (memo === null) return
-    written.set(movementOf(row), memo)
-    const same = log.all.filter((one) => movementOf(one) === movementOf(row))
+    savedMemos.set(transactionKey(row), memo)
+    const same = log.all.filter((one) => transactionKey(one) === transactionKey(row))
     log.patch(same.map(log.keyOf), { transactionMemo: memo })
   }
 

@@ -15,10 +15,10 @@ const ALL_CARDS = '1234567890123456'
 async function readApprovals({ start, end }: DateSpan, request: object): Promise<CardApproval[]> {
   const id = (await readBankService(request))?.id ?? ''
   const span = { startDate: digitsOf(start), endDate: digitsOf(end) }
-  const manner = { cardNum: ALL_CARDS, countPerPage: 100, orderDirection: 2 } as const
+  const paging = { cardNum: ALL_CARDS, countPerPage: 100, orderDirection: 2 } as const
   const readPage = async (currentPage: number) => {
-    const question = { id, ...span, ...manner, currentPage }
-    const { data } = await ask('POST /barobill/GetPeriodCardApprovalLog', question, request)
+    const query = { id, ...span, ...paging, currentPage }
+    const { data } = await ask('POST /barobill/GetPeriodCardApprovalLog', query, request)
     if (Array.isArray(data)) return { rows: transformCardBackendData(data) }
     const { approvals, maxPageNum } = { ...data, ...data?.data }
     return { rows: transformCardBackendData(approvals ?? []), totalPages: maxPageNum }
@@ -29,13 +29,13 @@ async function readApprovals({ start, end }: DateSpan, request: object): Promise
 
 /** Transactions of the company's cards in a period, read only on request. */
 export function useCardLog() {
-  const period = useDateRange(monthUntil, () => isAsked.value && log.reload(1))
-  const isAsked = ref(false)
+  const period = useDateRange(monthUntil, () => isRequested.value && log.reload(1))
+  const isRequested = ref(false)
 
   const log = useList({
     size: 10,
     failed: '카드 사용내역을 조회하지 못했습니다.',
-    enabled: () => isAsked.value,
+    enabled: () => isRequested.value,
     filter: { type: 'all' },
     where: (row: CardApproval, { type }) =>
       (type === 'all' || row.transactionType === type) && isWithin(row.useDate, period.value),
@@ -52,8 +52,8 @@ export function useCardLog() {
   })
 
   function loadCardTransactions() {
-    if (isAsked.value) void log.reload(1)
-    else isAsked.value = true
+    if (isRequested.value) void log.reload(1)
+    else isRequested.value = true
   }
 
   async function editCardTransactionMemo(row: CardApproval) {
@@ -71,5 +71,5 @@ export function useCardLog() {
     if (memo !== null) log.patch(log.keyOf(row), { memo })
   }
 
-  return { period, isAsked, log, loadCardTransactions, editCardTransactionMemo }
+  return { period, isRequested, log, loadCardTransactions, editCardTransactionMemo }
 }

@@ -10,14 +10,14 @@ const KB = 1024
 const LIMITS: Record<string, { kind: string; bytes: number }> = {
   2: { kind: '공인전자서명', bytes: 10 * KB },
 }
-const OTHERS = { kind: '서면 동의서·녹취', bytes: 300 * KB }
+const DEFAULT_LIMIT = { kind: '서면 동의서·녹취', bytes: 300 * KB }
 
 const EXTENSIONS = ['jpg', 'jpeg', 'gif', 'tif', 'pdf', 'der', 'mp3', 'wav', 'wma']
 export const AGREEMENT_ACCEPT = EXTENSIONS.map((extension) => `.${extension}`).join()
 
 type Words = [title: string, text: string]
 /** Message for a file that has none of the extensions. */
-export const refusedFile = (name: string): Words =>
+export const fileTypeError = (name: string): Words =>
   /\.docx?$/i.test(name)
     ? [
         '워드 문서는 등록할 수 없습니다',
@@ -25,8 +25,8 @@ export const refusedFile = (name: string): Words =>
       ]
     : ['파일 형식 오류', `${EXTENSIONS.join(', ')} 파일만 업로드 가능합니다.`]
 
-export function tooLargeFile(type: string, { size }: { size: number }): Words | null {
-  const { kind, bytes } = LIMITS[type] ?? OTHERS
+export function fileSizeError(type: string, { size }: { size: number }): Words | null {
+  const { kind, bytes } = LIMITS[type] ?? DEFAULT_LIMIT
   if (size <= bytes) return null
   const limit = `${kind} 동의서는 ${formatFileSize(bytes)} 이하만 등록할 수 있습니다.`
   return ['파일 용량 초과', `${limit}\n선택한 파일: ${formatFileSize(size)}`]

@@ -3,14 +3,14 @@ import { digitsOf } from '@/core/text/digits'
 import type { MemberFields } from './member-fields'
 
 /** "국민" → "004" (국민은행), but "하나증권" is not "하나은행". */
-function bankCalled(written: string, codes: Readonly<Record<string, string>>): string {
+function findBankCode(written: string, codes: Readonly<Record<string, string>>): string {
   const name = written.trim()
   const short = (text: string) => text.replace('은행', '')
   if (!short(name)) return ''
-  const isIt = (bank: string) =>
+  const matches = (bank: string) =>
     (bank.includes('증권') || !name.includes('증권')) &&
     (bank === name || short(bank) === short(name) || bank.includes(name) || name.includes(short(bank)))
-  return Object.keys(codes).find((code) => isIt(codes[code])) ?? ''
+  return Object.keys(codes).find((code) => matches(codes[code])) ?? ''
 }
 
 /**
@@ -30,7 +30,7 @@ export function applyAgreementToRegisterForm(
     accountNo: digitsOf(text('account_no')),
     idNo: birth.length === 6 ? birth : business.length === 10 ? business : '',
     hpNo: digitsOf(text('applicant_mobile') || text('holder_phone')),
-    bankCd: bankCalled(text('bank_name'), codes),
+    bankCd: findBankCode(text('bank_name'), codes),
   }
   const differs = (name: keyof typeof written) =>
     !!fields[name] && !!written[name] && fields[name] !== written[name]

@@ -7,13 +7,13 @@ import {
   cmsWithdrawalSummary,
   memberStatusLabel,
   registrationNotice,
-  stateIn,
+  stateOfResponse,
 } from './member'
 
 const drawn = (withdraw_date: string, message_no: string, status: number, member_id = 'A') =>
   ({ member_id, withdraw_date, message_no, status }) as CmsWithdrawal
 
-test("a member's latest withdrawal is that of the latest day, then of the greater number; what waits is counted", () => {
+test('the latest withdrawal of a member has the latest day, then the highest number; pending ones are listed', () => {
   const [early, first, second, other] = [
     drawn('20260301', '9', 0),
     drawn('20260305', '00000001', 3),
@@ -34,7 +34,7 @@ test.each([
   ['', '2026-03-04', 0],
 ])('from %s to %s are %i days', (start, end, days) => expect(cmsChangeRangeDays(start, end)).toBe(days))
 
-test('days and states as people read them', () => {
+test('days and states are shown in Korean', () => {
   expect(['20261105', '', '202611', undefined].map(cmsFormatYmd)).toEqual(['11월 5일', '-', '202611', '-'])
   expect([0, '3', '', null, 7].map(memberStatusLabel)).toEqual([
     '등록대기',
@@ -57,9 +57,9 @@ test.each([
   ],
   [{ status: 2, statusText: '' }, { status: 2 }],
   [{ status: null }, {}],
-])('the bank says %o: %o', (said, state) => expect(stateIn(said)).toEqual(state))
+])('the status response %o gives %o', (said, state) => expect(stateOfResponse(said)).toEqual(state))
 
-test('when a registration reaches the bank', () => {
+test('the notice names the day on which a registration reaches the bank', () => {
   const times = { cutoffHour: 17, bankSendDate: '20260309', resultDate: '20260310', resultHour: 13 }
   expect(registrationNotice({ memberRegister: { beforeCutoff: false, ...times } })).toBe(
     '17시 마감이 지났거나 영업일이 아니어서 3월 9일에 은행으로 전송됩니다. 등록 결과는 3월 10일 13시 이후 상태확인으로 조회할 수 있습니다.',

@@ -22,10 +22,10 @@ const WITHDRAWAL_TONES = ['amber', 'green', 'red', 'blue', 'slate'] as const
 export const withdrawalTone = (status: Status): ToneName => WITHDRAWAL_TONES[Number(status)] ?? 'slate'
 
 /** State and text of a status response, without missing ones. */
-export function stateIn({ memberInfo, status, statusText }: CmsMemberStatus) {
-  const told = memberInfo?.status ?? status ?? ''
-  const isKnown = told !== '' && Number.isFinite(Number(told))
-  return { ...(isKnown && { status: Number(told) }), ...(statusText && { statusText }) }
+export function stateOfResponse({ memberInfo, status, statusText }: CmsMemberStatus) {
+  const code = memberInfo?.status ?? status ?? ''
+  const isKnown = code !== '' && Number.isFinite(Number(code))
+  return { ...(isKnown && { status: Number(code) }), ...(statusText && { statusText }) }
 }
 
 export interface WithdrawalSummary {

@@ -28,7 +28,7 @@ const ordersAtBank = () =>
 const place = (name: string | RegExp) => page.getByRole('textbox', { name, exact: true })
 await page.getByText('CMS 관리').click()
 
-test('a member signs the application and is registered once, though no answer arrives and the button is pressed twice', async () => {
+test('a member signs the application and is registered once, although responses are lost and the button is clicked twice', async () => {
   await button('회원 등록').click()
   const window = dialog('CMS 자동이체 회원 등록')
   // The ID of another member is refused.
@@ -80,7 +80,7 @@ test('a member signs the application and is registered once, though no answer ar
   await row('M-3').getByText('등록대기').waitFor()
 }, 120_000)
 
-test('a number that a colleague has meanwhile registered keeps his agreement, and what was written moves to another number', async () => {
+test('an ID that a colleague has registered meanwhile keeps its agreement, and the application moves to another ID', async () => {
   const colleague = (member_id: string) =>
     server
       .as()
@@ -128,7 +128,7 @@ test('a number that a colleague has meanwhile registered keeps his agreement, an
   for (const id of ['M-5', 'M-6', 'M-7']) server.as().records.remove('cms_members', { member_id: id })
 }, 120_000)
 
-test('a member whom a colleague has completed meanwhile keeps the proof of consent', async () => {
+test('a member whom a colleague has completed meanwhile keeps the agreement', async () => {
   await row('M-2').getByText('M-2').click()
   const window = dialog('CMS 자동이체 회원 등록')
   await window.getByRole('button', { name: '이전' }).click()
@@ -148,7 +148,7 @@ test('a member whom a colleague has completed meanwhile keeps the proof of conse
   records.change('cms_members', id, { member_name: '', account_no: '', status: 0 })
 })
 
-test('an application that could not be read is no missing one', async () => {
+test('an application that could not be read can be loaded again', async () => {
   const written = { applicant_name: '오새벽', holder_name: '오새벽', account_no: '12312312312' }
   server.as().records.add('cms_agreements', { member_id: 'M-2', ...written })
   server.next('GET /thebill/getAgreementForm', { refused: 500 })
@@ -209,7 +209,7 @@ test('an account stays with the person under whose name it was entered', async (
   await window.waitFor({ state: 'hidden' })
 })
 
-test('what the bank refuses is not told as done', async () => {
+test('a refusal by the bank is reported and changes nothing', async () => {
   const no = { refused: 200, reply: { message: '은행 점검 중입니다.' } }
   server.next('DELETE /thebill/deleteMember', no)
   await row('M-1').getByRole('button', { name: '해지' }).click()
@@ -250,7 +250,7 @@ test('the demo login changes nothing at the bank', async () => {
   await setUser('admin')
 })
 
-test('what is drawn from another page stands in the list of members', async () => {
+test('a withdrawal registered in another window appears in the list of members', async () => {
   await row('M-1').getByText('출금 기록 없음').waitFor()
   const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
   await open('cms-withdrawal')
@@ -267,7 +267,7 @@ test('what is drawn from another page stands in the list of members', async () =
   await row('M-1').getByText('대기').waitFor()
 })
 
-test('another account goes to the bank once, and only after a question', async () => {
+test('a new account is sent to the bank once, and only after a question', async () => {
   await row('M-1').getByRole('button', { name: '수정' }).click()
   const window = dialog('CMS 회원 정보 수정')
   await window.getByText('금융정보 (계좌)').click()
@@ -280,7 +280,7 @@ test('another account goes to the bank once, and only after a question', async (
   expect(ordersAtBank().filter((order) => order === 'M-1 계좌 변경')).toHaveLength(1)
 })
 
-test('a member whom a colleague has ended stays ended, and the question of an end names a waiting withdrawal', async () => {
+test('a membership ended by a colleague stays ended, and the question before ending one names pending withdrawals', async () => {
   const { records } = server.as()
   const { id } = stored('M-1')!
   const setStatus = (status: number) => records.change('cms_members', id, { status })

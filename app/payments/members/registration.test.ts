@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatFileSize } from '@/core/order/order-documents'
 import { CMS_FALLBACK_BANK_CODES } from '../bank-codes'
-import { isValidMemberId, refusedFile, tooLargeFile } from './agreement-file'
+import { fileSizeError, fileTypeError, isValidMemberId } from './agreement-file'
 import { applyAgreementToRegisterForm, differencesFrom } from './from-application'
 import { accountFaults, accountOf, contactFaults, contactOf, fieldsOf } from './member-fields'
 
@@ -15,7 +15,7 @@ const member = fieldsOf({
   email: 'sky@example.com',
 })
 
-test('a stored member becomes fields, and those what is sent', () => {
+test('a stored member is converted to fields, and these to a request', () => {
   expect(member).toMatchObject({ bankCd: '004', hpNo: '01000001001' })
   expect(contactOf({ memberName: ' 김하늘 ', hpNo: '010-0000-1001', email: ' a@b ' })).toEqual({
     memberName: '김하늘',
@@ -36,10 +36,10 @@ test.each([
   ['hpNo', '010123456'],
   ['bankCd', ''],
   ['memberName', ' '],
-] as const)('the bank takes no %s "%s"', (name, value) => {
+] as const)('%s "%s" is refused', (name, value) => {
   expect(accountFaults({ ...member, [name]: value })[name]).toBeTruthy()
 })
-test('nobody needs a telephone to change his name', () => {
+test('a name can be changed without a phone number', () => {
   expect(contactFaults({ memberName: '김하늘', hpNo: '' }).hpNo).toBe(false)
   expect(contactFaults({ memberName: '김하늘', hpNo: '010-12' }).hpNo).toBeTruthy()
 })
@@ -51,26 +51,26 @@ test.each([
   ['A 1', false],
   ['', false],
   ['123456789012345678901', false],
-])('a member may be called "%s": %s', (id, may) => expect(isValidMemberId(id)).toBe(may))
+])('the member ID "%s" is valid: %s', (id, may) => expect(isValidMemberId(id)).toBe(may))
 
 test.each([
   ['4', 307_200, null],
   ['4', 307_201, '300.0 KB'],
   ['2', 10_240, null],
   ['2', 10_241, '10.0 KB'],
-])('an agreement of type %s may have %i bytes', (type, size, limit) => {
-  expect(tooLargeFile(type, { size })?.[1] ?? '').toContain(limit ?? '')
-  expect(tooLargeFile(type, { size }) === null).toBe(limit === null)
+])('the limit exceeded by an agreement of type %s with %i bytes: %s', (type, size, limit) => {
+  expect(fileSizeError(type, { size })?.[1] ?? '').toContain(limit ?? '')
+  expect(fileSizeError(type, { size }) === null).toBe(limit === null)
 })
-test('sizes, and files of another kind', () => {
+test('file sizes are readable, and other file types are refused', () => {
   expect([1023, 1024, 1_572_864].map(formatFileSize)).toEqual(['1023 B', '1.0 KB', '1.5 MB'])
-  expect([refusedFile('동의서.DOCX')[0], refusedFile('a.png')[0]]).toEqual([
+  expect([fileTypeError('동의서.DOCX')[0], fileTypeError('a.png')[0]]).toEqual([
     '워드 문서는 등록할 수 없습니다',
     '파일 형식 오류',
   ])
 })
 
-const nobody = fieldsOf({})
+const empty = fieldsOf({})
 const apply = (fields: typeof member, form: object) =>
   applyAgreementToRegisterForm(fields, form, CMS_FALLBACK_BANK_CODES)
 test.each([
@@ -81,10 +81,10 @@ test.each([
   ['하나증권', ''],
   ['신한투자증권', ''],
 ])('the bank written as "%s" is %s', (bank_name, code) =>
-  expect(apply(nobody, { bank_name }).bankCd).toBe(code),
+  expect(apply(empty, { bank_name }).bankCd).toBe(code),
 )
 
-test('an application fills the member in, and leaves what it does not say', () => {
+test('an application fills in the member and keeps fields that it leaves empty', () => {
   const form = {
     applicant_name: '김하늘',
     holder_birth: '',
@@ -92,15 +92,15 @@ test('an application fills the member in, and leaves what it does not say', () =
     bank_name: '?',
   }
   expect(apply(member, form)).toEqual({ ...member, idNo: '1234567890' })
-  expect(apply(nobody, { ...form, holder_birth: '500101', holder_phone: '010-0000-2002' })).toMatchObject({
+  expect(apply(empty, { ...form, holder_birth: '500101', holder_phone: '010-0000-2002' })).toMatchObject({
     idNo: '500101',
     hpNo: '01000002002',
   })
 })
 
-test("the application of somebody else takes nothing over from the one before; another account not the earlier one's bank", () => {
+test('the application of another person keeps no earlier field, and a new account not the earlier bank', () => {
   expect(apply(member, { applicant_name: '이바다', account_no: '99988877766' })).toEqual({
-    ...nobody,
+    ...empty,
     memberName: '이바다',
     accountNo: '99988877766',
   })
@@ -108,7 +108,7 @@ test("the application of somebody else takes nothing over from the one before; a
   expect(moved).toEqual({ ...member, accountNo: '99988877766', bankCd: '' })
 })
 
-test('who has agreed for another account, or is somebody else, is told', () => {
+test('an agreement by another person or for another account is reported', () => {
   const signed = { applicant_name: '김하늘 ', account_no: '123-4567-8901' }
   expect(differencesFrom(signed, member)).toEqual([])
   expect(differencesFrom(null, member)).toEqual([])

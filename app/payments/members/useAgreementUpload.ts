@@ -4,7 +4,7 @@ import { $dialog, ask, emitPageEvent, RefusedPayload, showFailure } from '@/core
 import { digitsOf } from '@/core/text/digits'
 import { readMembers } from '../cms-records'
 import { mayReachBank } from '../demo-account'
-import { isValidMemberId, tooLargeFile } from './agreement-file'
+import { fileSizeError, isValidMemberId } from './agreement-file'
 
 export interface AgreementFields {
   memberId: string
@@ -97,7 +97,7 @@ export function useAgreementUpload(
       warn('입력 확인', '회원 ID, 동의 유형, 파일을 모두 입력해주세요.')
       return false
     }
-    const fault = tooLargeFile(agreetype, file)
+    const fault = fileSizeError(agreetype, file)
     if (fault) {
       warn(...fault)
       return false

@@ -19,13 +19,13 @@ import { useList } from '@/shell/ui'
 import { readMembers, readWithdrawals } from '../cms-records'
 import { mayReachBank } from '../demo-account'
 import { toDashDate } from '../withdrawals/bank-days'
-import { cmsWithdrawalSummary, registrationNotice, stateIn, type WithdrawalSummary } from './member'
+import { cmsWithdrawalSummary, registrationNotice, stateOfResponse, type WithdrawalSummary } from './member'
 
 const silent = { silent: true }
-const IN_ONE_ADDRESS = 300
+const MAX_IDS_PER_REQUEST = 300
 const NONE: WithdrawalSummary = { pending: [] }
 /** A member with only an agreement has no name yet. */
-const called = ({ member_name, member_id }: CmsMember) => member_name || member_id
+const nameOf = ({ member_name, member_id }: CmsMember) => member_name || member_id
 
 /** The members, with their state at the bank and their latest withdrawals. */
 export function useCmsMembers() {
@@ -77,11 +77,11 @@ export function useCmsMembers() {
     isCheckingMembers.value = true
     const { member_id: memberId } = member
     try {
-      const { data } = await withBusyDialog(`${called(member)} 상태 확인 중...`, '', () =>
+      const { data } = await withBusyDialog(`${nameOf(member)} 상태 확인 중...`, '', () =>
         ask('GET /thebill/getMemberStatus', { memberId }, silent),
       )
-      const state = stateIn(data)
-      $toast[state.status === 1 ? 'success' : 'info'](`${called(member)} · ${state.statusText ?? '확인필요'}`)
+      const state = stateOfResponse(data)
+      $toast[state.status === 1 ? 'success' : 'info'](`${nameOf(member)} · ${state.statusText ?? '확인필요'}`)
       members.patch(memberId, state)
     } catch (error) {
       const text = failureReason(error, '회원 상태를 확인하지 못했습니다.')
@@ -102,13 +102,13 @@ export function useCmsMembers() {
       for (const one of data.results ?? []) {
         if (!one.ok || !one.data) continue
         known++
-        members.patch(one.memberId, stateIn(one.data))
+        members.patch(one.memberId, stateOfResponse(one.data))
       }
     }
     try {
       await withBusyDialog(`회원 ${asked.length}명 상태 확인 중...`, '', async () => {
-        for (let from = 0; from < asked.length; from += IN_ONE_ADDRESS)
-          await check(asked.slice(from, from + IN_ONE_ADDRESS))
+        for (let from = 0; from < asked.length; from += MAX_IDS_PER_REQUEST)
+          await check(asked.slice(from, from + MAX_IDS_PER_REQUEST))
       })
     } catch (error) {
       if (isReported(error)) return

@@ -64,7 +64,7 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
     isBusy.value = false
     if (form.isChanged) Object.assign(fields, next)
     else form.reset(next)
-    owners.settle()
+    owners.acceptNames()
   }
 
   const form = useForm({
@@ -114,12 +114,12 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
   )
   watch(
     () => form.state,
-    (state) => state ?? owners.settle(),
+    (state) => state ?? owners.acceptNames(),
   )
 
   /** Another person needs their own application. */
   async function onNameChange() {
-    if (!(await owners.left('memberName')) || isExisting) return
+    if (!(await owners.checkName('memberName')) || isExisting) return
     application.value = applicationFile.value = null
     isWriting.value = false
     step.value = 1
@@ -177,7 +177,7 @@ export function useRegistration(member: CmsMember | undefined, registered: () =>
       const next = applyAgreementToRegisterForm(fields, written, banks.codes.value)
       if (fields.memberName && fields.memberName !== next.memberName) fields.recipient = null
       Object.assign(fields, next)
-      owners.settle()
+      owners.acceptNames()
     }
     step.value = 1
     const text = '작성한 신청서가 PDF로 첨부되었습니다.\n"다음" 버튼을 눌러주세요.'

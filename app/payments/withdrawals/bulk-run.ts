@@ -13,7 +13,7 @@ import {
   session,
   type HttpError,
 } from '@/core'
-import { keepUnsent } from './unsent'
+import { saveUnsent } from './unsent'
 import {
   cancelDuplicates,
   DuplicateWithdrawalError,
@@ -22,8 +22,8 @@ import {
   type WithdrawalOrder,
 } from './withdraw'
 
-/** `refused`: it can be sent again. `held`: the member's money is drawn already, or may be. */
-export type WithdrawalEnd = 'done' | 'refused' | 'held'
+/** `refused`: it can be sent again. `blocked`: the member has a withdrawal in that month already, or may have. */
+export type WithdrawalEnd = 'done' | 'refused' | 'blocked'
 
 /** Withdrawals sent one after the other. The run continues after its window is closed, and ends with the session. */
 export const bulkRun = shallowReactive({
@@ -62,7 +62,7 @@ export async function registerAll(
   for (const [at, order] of orders.entries()) {
     // Members of the next user's company may have the same IDs.
     if (session.number !== user) return
-    keepUnsent(orders.slice(at))
+    saveUnsent(orders.slice(at))
     try {
       sent.push(await withdraw(order))
       counts.done++
@@ -77,7 +77,7 @@ export async function registerAll(
       const isUnknown = isOutcomeUnknown(error)
       const isBlocked = isUnknown || error instanceof DuplicateWithdrawalError
       const reason = failureReason(error, '등록 실패')
-      onEnd(order, isBlocked ? 'held' : 'refused', reason)
+      onEnd(order, isBlocked ? 'blocked' : 'refused', reason)
       failures.push(`${nameAmong(orders, order)}: ${reason}`)
       counts[isUnknown ? 'unknown' : 'failed']++
       if (isUnknown) unknownInARow++
@@ -92,12 +92,12 @@ export async function registerAll(
     }
     bulkRun.done++
   }
-  keepUnsent([])
+  saveUnsent([])
   const doubles = await cancelDuplicates(sent)
   if (session.number !== user) return
   bulkRun.orders = []
   emitPageEvent('refresh-cms-withdrawals')
-  await tellEnd(counts, failures, doubles)
+  await reportResult(counts, failures, doubles)
 }
 
 /** Names members with two withdrawals in a month, for a dialog; "" if there are none. */
@@ -114,7 +114,7 @@ export function doublesBox(doubles: readonly CmsWithdrawal[]): string {
 const nameAmong = (orders: readonly WithdrawalOrder[], { memberName, memberId }: WithdrawalOrder) =>
   orders.filter((one) => one.memberName === memberName).length > 1 ? `${memberName}(${memberId})` : memberName
 
-function tellEnd(
+function reportResult(
   { done, failed, unknown, unsent }: Record<'done' | 'failed' | 'unknown' | 'unsent', number>,
   failures: readonly string[],
   doubles: readonly CmsWithdrawal[],

@@ -23,15 +23,21 @@ const drawn = (member_id: string, withdraw_date: string, status = 1, req_amt = 5
 
 test.each([
   ['the next bank day', 6, false, ['04', '05', '07', '31'], '2025-03-07'],
-  ['the last one for who pays at the end of a month', 28, true, ['04', '05', '07', '31'], '2025-03-31'],
-  ['the last one that is left', 20, false, ['04', '05', '07'], '2025-03-07'],
-  ['the last one where no date is known', 0, false, ['04', '31'], '2025-03-31'],
+  [
+    'the last one, if the member pays at the end of the month',
+    28,
+    true,
+    ['04', '05', '07', '31'],
+    '2025-03-31',
+  ],
+  ['the last one that is still possible', 20, false, ['04', '05', '07'], '2025-03-07'],
+  ['the last one, if no date is known', 0, false, ['04', '31'], '2025-03-31'],
   ['none in a month that is over', 5, false, [], ''],
 ])('%s', (_, date, isLast, days, day) =>
   expect(withdrawDateForDay(bankDays(...days), '2025-03', date, isLast)).toBe(day),
 )
 
-test('a day outside the calendar of the bank is refused, and without a calendar none', () => {
+test("a day outside the bank's calendar is refused, but without a calendar every day is accepted", () => {
   expect(withdrawDateErrorFor(bankDays('04'), '2025-03-05')).toContain('신청할 수 없습니다')
   expect([
     withdrawDateErrorFor(bankDays('04'), '2025-03-04'),
@@ -39,11 +45,11 @@ test('a day outside the calendar of the bank is refused, and without a calendar 
   ]).toEqual(['', ''])
 })
 
-test('the draft of a month looks three months back, over the turn of the year too', () => {
+test('a draft is based on the three months before, also across a new year', () => {
   expect(draftQueryRange('2025-01')).toEqual({ startDate: '20241001', endDate: '20250131' })
 })
 
-test('most pay on that date, and of two the earlier one counts', () => {
+test('the most common date is used, of two the earlier one', () => {
   const dates = ['20250225', '20250125', '20250210', '20250110']
   const draft = buildDraft(
     dates.map((date, index) => drawn(`M${index}`, date)),
@@ -66,7 +72,7 @@ test('the agreed day is proposed in each month, although the last withdrawal was
   expect(mid.withdrawDate).toBe('2025-03-15')
 })
 
-test('the draft knows who was drawn from, who cancelled, and who pays at the end of the month', () => {
+test('a draft considers registered and cancelled withdrawals, and members who pay at the end of the month', () => {
   const members = ['end', 'done', 'failed', 'back', 'left', 'hidden', 'new'].map((member_id) => ({
     member_id,
     member_name: '김하늘',

@@ -27,7 +27,7 @@ function read(): SentNote[] {
 const write = (notes: readonly SentNote[]) => localStorage.setItem(store(), JSON.stringify(notes))
 
 /** Stores the note. The returned function deletes it, but not an equal one of an earlier attempt. */
-export function keepNote(note: SentNote): () => void {
+export function saveNote(note: SentNote): () => void {
   const text = JSON.stringify(note)
   write([...read(), note])
   return () => {
@@ -38,7 +38,7 @@ export function keepNote(note: SentNote): () => void {
 }
 
 /** Call it after a withdrawal was registered: deletes notes of unknown outcomes in its month. */
-export function forgetUnknown({ memberId, withdrawDate }: Pick<SentNote, 'memberId' | 'withdrawDate'>): void {
+export function deleteUnknown({ memberId, withdrawDate }: Pick<SentNote, 'memberId' | 'withdrawDate'>): void {
   const month = withdrawDate.slice(0, 7)
   const isIt = (note: SentNote) =>
     !note.isDrawn && note.memberId === memberId && note.withdrawDate.startsWith(month)
@@ -46,7 +46,7 @@ export function forgetUnknown({ memberId, withdrawDate }: Pick<SentNote, 'member
 }
 
 /** Notes of a month whose withdrawals are missing in the server's list. */
-export function notesBeside(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
+export function unlistedNotes(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
   const isListed = ({ memberId, withdrawDate, reqAmt, known, isDrawn }: SentNote) =>
     listed.some(
       (one) =>

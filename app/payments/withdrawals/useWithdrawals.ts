@@ -19,7 +19,7 @@ import { useList } from '@/shell/ui'
 import { readMembers, readWithdrawals } from '../cms-records'
 import { mayReachBank } from '../demo-account'
 import { bankDaysOf, toBankDate, toDashDate, type BankDay } from './bank-days'
-import { keepNote } from './sent-notes'
+import { saveNote } from './sent-notes'
 import { doublesIn, takesMoney } from './withdraw'
 
 const silent = { silent: true }
@@ -51,12 +51,12 @@ export const STATUS_OPTIONS = STATUSES.map((label, value) => ({ value: String(va
 
 /** The company's withdrawals. Its filters last as long as the session. */
 export function useWithdrawals() {
-  const kept = ($globalState.cmsWithdrawalFilters ??= {}) as { search?: string; filter?: object }
+  const savedFilters = ($globalState.cmsWithdrawalFilters ??= {}) as { search?: string; filter?: object }
   const list = useList({
     key: ({ withdraw_date, message_no }: CmsWithdrawal) => `${withdraw_date} ${message_no}`,
     failed: '출금 내역을 불러오지 못했습니다.',
-    search: kept.search,
-    filter: { start: '', end: '', status: '', ...kept.filter },
+    search: savedFilters.search,
+    filter: { start: '', end: '', status: '', ...savedFilters.filter },
     read: ({ start, end, status }, request) => {
       const [startDate, endDate] = [start, end].map((day) => toBankDate(day) || undefined)
       return readWithdrawals({ startDate, endDate, status: status || undefined }, request)
@@ -65,7 +65,7 @@ export function useWithdrawals() {
   })
   watch(
     () => ({ search: list.search, filter: { ...list.filter } }),
-    (now) => Object.assign(kept, now),
+    (now) => Object.assign(savedFilters, now),
   )
 
   onPageEvents({ 'refresh-cms-withdrawals': () => list.reload() })
@@ -143,7 +143,7 @@ export function useWithdrawals() {
     if (!isSure) return
     const { member_id: memberId, req_amt } = row
     const note = { memberId, withdrawDate, reqAmt: Number(req_amt), known: [], isDrawn: true }
-    const forget = counts ? keepNote(note) : undefined
+    const forget = counts ? saveNote(note) : undefined
     try {
       await ask('DELETE /thebill/deleteWithdrawalRecord', keyOf(row), silent)
       emitPageEvent('refresh-cms-withdrawals')

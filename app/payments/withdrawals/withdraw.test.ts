@@ -7,7 +7,7 @@ import { clearAllStorage } from '@/core/session/purge'
 import { startForTest, type TestServer } from '../../../server/testing/server'
 import { toDashDate } from './bank-days'
 import { bulkRun, registerAll } from './bulk-run'
-import { keepNote } from './sent-notes'
+import { saveNote } from './sent-notes'
 import { reportUnsent } from './unsent'
 import { useWithdrawals } from './useWithdrawals'
 import { cancelDuplicates, DuplicateWithdrawalError, withdraw, type WithdrawalOrder } from './withdraw'
@@ -52,14 +52,14 @@ function drawn({ memberId }: WithdrawalOrder): number {
 const colleague = ({ withdrawDate, ...fields }: WithdrawalOrder) =>
   server.ask(REGISTER, { ...fields, withdrawDate: withdrawDate.replaceAll('-', '') }, 'staff')
 
-test('an order whose answer was lost is found, and not sent again', async () => {
+test('an order whose response was lost is found and not sent again', async () => {
   server.next(REGISTER, { lost: true })
   expect((await withdraw(order)).messageNo).toMatch(/^\d{8}$/)
   await expect(withdraw(order)).rejects.toThrow(DuplicateWithdrawalError)
   expect(drawn(order)).toBe(1)
 })
 
-test('while nobody knows what became of an order, another one goes out only when the user has seen it', async () => {
+test('after an unknown outcome, another order is sent only if the user has seen the first one', async () => {
   server.next(REGISTER, { refused: 504 })
   await expect(withdraw(order)).rejects.toThrow()
   // Also after a restart, and with another amount.
@@ -83,7 +83,7 @@ test('while nobody knows what became of an order, another one goes out only when
   expect(drawn(order)).toBe(1)
 })
 
-test('what a colleague has ordered meanwhile is shown, and one more is drawn for who wants it', async () => {
+test('an order by a colleague is shown, and another one is sent only if the user wants it', async () => {
   await colleague(order)
   const { twins } = (await withdraw(order).catch((error) => error)) as DuplicateWithdrawalError
   expect(drawn(order)).toBe(1)
@@ -91,7 +91,7 @@ test('what a colleague has ordered meanwhile is shown, and one more is drawn for
   expect(drawn(order)).toBe(2)
 })
 
-test('of equal ones that were sent in the same moment the first stays, whoever looks, and a wanted one beside them', async () => {
+test('of equal orders sent at the same moment the first one stays, next to an earlier one that the user has seen', async () => {
   await colleague(order)
   const { twins } = (await withdraw(order).catch((error) => error)) as DuplicateWithdrawalError
   const sent = await withdraw(order, twins)
@@ -101,7 +101,7 @@ test('of equal ones that were sent in the same moment the first stays, whoever l
   expect(drawn(order)).toBe(2)
 })
 
-test('a withdrawal that is being cancelled does not take the place of the new one', async () => {
+test('a withdrawal that is being cancelled does not make the new one a duplicate', async () => {
   const { records } = server.as()
   const first = (await colleague(order)).body.data.messageNo
   const { id } = records.first('cms_withdrawals', { message_no: first })!
@@ -111,7 +111,7 @@ test('a withdrawal that is being cancelled does not take the place of the new on
   expect(records.first('cms_withdrawals', { message_no: messageNo })!.status).toBe(0)
 })
 
-test('what another run still sends while duplicates are cancelled is cancelled too, not left to the users', async () => {
+test('duplicates that arrive while others are cancelled are cancelled, too', async () => {
   const next = member('이바다')
   const sent = [await withdraw(order), await withdraw(next)]
   await colleague(order)
@@ -133,7 +133,7 @@ test('a refusal blocks nothing, even one with status 200', async () => {
 })
 
 test('a withdrawal whose record was deleted still counts in its month', async () => {
-  keepNote({ memberId: order.memberId, withdrawDate: day, reqAmt: 30_000, known: [], isDrawn: true })
+  saveNote({ memberId: order.memberId, withdrawDate: day, reqAmt: 30_000, known: [], isDrawn: true })
   await expect(withdraw(order)).rejects.toThrow('출금 후 이력 삭제')
   expect(drawn(order)).toBe(0)
 
@@ -178,7 +178,7 @@ test('two users who each cancel one of two withdrawals leave one: the second is 
   expect(drawn(order)).toBe(1)
 })
 
-test('a member whose id comes as a number is the same one', async () => {
+test('a member ID that arrives as a number is recognised', async () => {
   const theirs = {
     member_id: 77,
     withdraw_date: day.replaceAll('-', ''),
@@ -202,7 +202,7 @@ test('a member whose id comes as a number is the same one', async () => {
   await expect(withdraw({ ...order, memberId: '77' })).rejects.toThrow('출금 후 이력 삭제')
 })
 
-test('a run ends with its user, and the next sign-in of the company names those who were not sent', async () => {
+test('a run ends with the session, and the next sign-in names the members who were not sent', async () => {
   const [next, last] = [member('이바다'), member('박누리')]
   const notified = vi.spyOn(globalMessageSystem, 'addMessage').mockImplementation(() => null as never)
   await registerAll([order, next, last], () => void session.number++)
@@ -226,15 +226,15 @@ test('a run stops after two unknown outcomes in a row, and names those who were 
   server.next(REGISTER, {})
   server.next(REGISTER, { refused: 504, times: 2 })
   await registerAll(orders, (_, end) => void ends.push(end))
-  expect(ends).toEqual(['held', 'done', 'held', 'held'])
+  expect(ends).toEqual(['blocked', 'done', 'blocked', 'blocked'])
   expect(told.mock.calls[0][3]?.html).toContain('성공 1건 / 실패 0건 / 결과 모름 3건 / 보내지 않음 1건')
   expect(told.mock.calls[0][3]?.html).toContain('(오새벽)')
   expect(localStorage.getItem(`cmsUnsent_${server.as().company}`)).toBeNull()
 })
 
-test('a run sends each once, goes on after a no, and names what is held and who has two', async () => {
-  const [fine, namesake, held, twice] = [order, member('김하늘'), member('이바다'), member('박누리')]
-  await colleague(held)
+test('a run continues after a refusal, and names blocked members and duplicates', async () => {
+  const [fine, namesake, blocked, twice] = [order, member('김하늘'), member('이바다'), member('박누리')]
+  await colleague(blocked)
   server
     .as()
     .records.change(
@@ -246,13 +246,13 @@ test('a run sends each once, goes on after a no, and names what is held and who 
     )
   const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
   const ends: string[] = []
-  await registerAll([twice, fine, namesake, held], async ({ memberId }, end) => {
+  await registerAll([twice, fine, namesake, blocked], async ({ memberId }, end) => {
     ends.push(end)
     // A colleague orders at the same moment.
     if (memberId === twice.memberId) await colleague({ ...twice, reqAmt: 25_000 })
   })
-  expect([ends, bulkRun.isOn]).toEqual([['done', 'done', 'refused', 'held'], false])
-  expect([fine, namesake, held].map(drawn)).toEqual([1, 0, 1])
+  expect([ends, bulkRun.isOn]).toEqual([['done', 'done', 'refused', 'blocked'], false])
+  expect([fine, namesake, blocked].map(drawn)).toEqual([1, 0, 1])
   const [kind, title, , options] = told.mock.calls[0]
   expect([kind, title]).toEqual(['warning', '일부 등록 실패'])
   expect(options?.html).toContain('성공 2건 / 실패 2건')
@@ -260,7 +260,7 @@ test('a run sends each once, goes on after a no, and names what is held and who 
   expect(options?.html).toContain(`박누리(${twice.memberId})`)
 })
 
-test('without an answer to its look a run sends nothing, and leaves the rest for the next one', async () => {
+test("a run that can't read existing withdrawals sends nothing, and the next run sends all", async () => {
   const others = [order, member('이바다'), member('박누리')]
   server.next('GET /thebill/getCmsWithdrawals', { refused: 503 })
   const told = vi.spyOn($dialog, 'alert').mockResolvedValue()

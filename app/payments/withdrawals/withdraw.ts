@@ -3,7 +3,7 @@ import { $format, ask, isOutcomeUnknown, RefusedPayload } from '@/core'
 import { monthEnd, monthStart } from '@/core/text/days'
 import { readWithdrawals } from '../cms-records'
 import { toBankDate, toDashDate } from './bank-days'
-import { forgetUnknown, keepNote, notesBeside } from './sent-notes'
+import { deleteUnknown, saveNote, unlistedNotes } from './sent-notes'
 
 /** A withdrawal to be ordered from the bank. */
 export interface WithdrawalOrder {
@@ -39,7 +39,7 @@ function twinsOf({ memberId, withdrawDate }: WithdrawalOrder, listed: readonly C
   const words = (day: string, amount: number, state: string) =>
     `${day} · ${$format.price(amount)}원 · ${state}`
   const isTheirs = (one: CmsWithdrawal) => one.member_id === memberId && takesMoney(one)
-  const notes = notesBeside(listed, withdrawDate.slice(0, 7)).filter((note) => note.memberId === memberId)
+  const notes = unlistedNotes(listed, withdrawDate.slice(0, 7)).filter((note) => note.memberId === memberId)
   return [
     ...listed
       .filter(isTheirs)
@@ -86,17 +86,17 @@ export async function withdraw(order: WithdrawalOrder, seen: readonly string[] =
   const known = listed
     .filter((one) => one.member_id === memberId && one.withdraw_date === day)
     .map(({ message_no }) => message_no)
-  const forget = keepNote({ memberId, withdrawDate, reqAmt, known })
+  const deleteNote = saveNote({ memberId, withdrawDate, reqAmt, known })
   const send = async () =>
     (await ask('POST /thebill/registerWithdrawal', { ...order, withdrawDate: day }, silent)).data.messageNo
   try {
     let messageNo = await send()
     // The result is that of an earlier order, which the user has seen. This one is still to be sent.
     if (known.includes(messageNo)) messageNo = await send()
-    forgetUnknown(order)
+    deleteUnknown(order)
     return { ...order, messageNo, known }
   } catch (error) {
-    if (!isOutcomeUnknown(error)) forget()
+    if (!isOutcomeUnknown(error)) deleteNote()
     throw error
   }
 }

@@ -15,7 +15,7 @@ const device = (num: number, rental_id: number | null, oxy_number = `H-${num}`):
   oxy_rental_name: `고객${rental_id}`,
 })
 
-test('many devices come back, each rental by itself, and the others stay', async () => {
+test('devices are collected rental by rental, and each failure is reported', async () => {
   let out = [
     ...[device(1, 7), device(2, 7), device(3, 8), device(4, 9, ''), device(5, 9, '')],
     ...[device(6, null), device(7, 10), device(8, 11)],

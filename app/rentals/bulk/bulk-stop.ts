@@ -3,7 +3,7 @@ import { failureReason, isReported, type RunOutcome } from '@/core'
 import type { ReturnFacts } from '@/orders'
 import {
   isAmong,
-  NOT_THERE,
+  NO_LONGER_RENTED,
   readDevices,
   rentedDevices,
   returnDevices,
@@ -32,7 +32,7 @@ export async function stopDevices(
     ended: [] as (number | string)[],
     failures: [
       ...unlinked.map((device) => `${nameOf(device)}: 연결된 대여 주문이 없습니다.`),
-      ...gone.map((device) => `${nameOf(device)}: ${NOT_THERE}`),
+      ...gone.map((device) => `${nameOf(device)}: ${NO_LONGER_RENTED}`),
     ],
   }
   for (const { of, ...sent } of returns) {

@@ -50,11 +50,11 @@ export function useRentalManagement(onRefresh: () => void) {
     /** Chosen replacements, by the `num` of the rented device. */
     targets: new Map<number, OxygenDevice>(),
     setTarget,
-    stop: () => running(stop),
-    swap: () => running(swap),
+    stop: () => runAlone(stop),
+    swap: () => runAlone(swap),
   })
 
-  async function running(work: () => Promise<unknown>) {
+  async function runAlone(work: () => Promise<unknown>) {
     if (state.isRunning) return
     state.isRunning = true
     try {
@@ -65,7 +65,7 @@ export function useRentalManagement(onRefresh: () => void) {
   }
 
   /** Selected devices in the order of the list, also those hidden by a search. */
-  const chosenIn = (list: typeof swaps) => stops.all.filter(list.isSelected)
+  const selectedIn = (list: typeof swaps) => stops.all.filter(list.isSelected)
 
   async function done(outcome: RunOutcome, title: string, failed: string) {
     await stops.reload()
@@ -80,7 +80,7 @@ export function useRentalManagement(onRefresh: () => void) {
   }
 
   async function stop(): Promise<void> {
-    const chosen = chosenIn(stops)
+    const chosen = selectedIn(stops)
     if (!chosen.length) return
     const sent = await $dialog.form<BulkStop>(
       StopForm,
@@ -111,7 +111,7 @@ export function useRentalManagement(onRefresh: () => void) {
   }
 
   async function swap(): Promise<void> {
-    const chosen = chosenIn(swaps)
+    const chosen = selectedIn(swaps)
     const pairs = chosen.flatMap((from): Swap[] => {
       const to = state.targets.get(from.num)
       return to ? [{ from, to }] : []

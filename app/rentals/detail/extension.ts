@@ -20,7 +20,7 @@ export type Payment = Extension['payment']
 const silent = { silent: true }
 
 /** Stopped, collected and cancelled rentals are not extended: no rent is due for them. */
-export const whyNotExtended = ({ rental_status, is_canceled }: StoredOrder): string =>
+export const extensionError = ({ rental_status, is_canceled }: StoredOrder): string =>
   Number(rental_status) || is_canceled ? '대여 중인 주문만 연장할 수 있습니다.' : ''
 
 /** Memo of the history entry. `extendedTo` reads the new end from it. */
@@ -32,14 +32,14 @@ export const extendedTo = (memo: string | null | undefined): string =>
 /** Refuses if the end is no longer the one that the user has seen, because a colleague has extended the rental. */
 async function moveEnd(
   { orderId, seen, end, read, typed, payment }: Extension,
-  isAgain: boolean,
+  isResumed: boolean,
 ): Promise<void> {
   async function compare() {
     const { order: now } = await ask('GET /orderDetail/:id', { id: orderId }, silent)
     const current = dayOf(now.rental_end)
-    if (isAgain && current === end) return { conflicts: [], change: null }
-    isAgain = true
-    const fault = whyNotExtended(now)
+    if (isResumed && current === end) return { conflicts: [], change: null }
+    isResumed = true
+    const fault = extensionError(now)
     if (fault) throw new RefusedPayload(fault)
     if (current !== seen) {
       const unpaid = `${payment.paymentType} ${$format.price(payment.paymentAmount)}원 결제도 저장하지 않았습니다.`
@@ -59,8 +59,8 @@ async function moveEnd(
   })
 }
 
-async function notePayment({ orderId, payment }: Extension): Promise<void> {
+async function savePayment({ orderId, payment }: Extension): Promise<void> {
   await ask('POST /saveRentalHistory', { orderId, ...payment }, silent)
 }
 
-export const extension = resumableJob<Extension>('extension', [moveEnd, notePayment])
+export const extension = resumableJob<Extension>('extension', [moveEnd, savePayment])

@@ -57,15 +57,15 @@ test.each<[string, RentalHistoryEntry[], string[], { start: string; end: string 
 ])('%s', (_, entries, expected, about) => expect(shown(entries, about)).toEqual(expected))
 
 test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRecord, string]>([
-  ['nothing came', {}, { REGDT: null }, '미납'],
-  ['the money came', {}, { REGDT: '20240105' }, '납부'],
+  ['not paid', {}, { REGDT: null }, '미납'],
+  ['paid', {}, { REGDT: '20240105' }, '납부'],
   ['the account is not open yet', {}, { RESULTCD: null }, '대기'],
   ['the account is of another amount', {}, { PAYITEMAMT: 40000 }, '대기'],
   ['the account is of another month', {}, { RCPSTARTDT: '20240115', REGDT: '20240116' }, '대기'],
-  ['staff have said so', { payment_status: '미납' }, { REGDT: '20240105' }, '미납'],
+  ['the status was set by staff', { payment_status: '미납' }, { REGDT: '20240105' }, '미납'],
   ['the memo names it', { memo: '가상계좌 발송: 79-01 (농협)' }, { VANO: '7901', REGDT: '20240105' }, '납부'],
   [
-    'its number was paid into before',
+    'an earlier payment into the same number',
     { memo: '가상계좌 발송: 79-01 (농협)' },
     { VANO: '7901', RCPSTARTDT: '20231230', REGDT: '20231231' },
     '대기',
@@ -76,7 +76,7 @@ test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRecord, string]>([
   expect(shown([payment], rental, [account])).toEqual([`1 2024-01-01 2024-01-31 0 ${status}`])
 })
 
-test('of equal rents into one account, each month has that of its own days', () => {
+test('equal rents paid into one account number are assigned by date', () => {
   const sent = { payment_type: '가상계좌', payment_status: '대기', memo: '가상계좌 발송: 7901 (농협)' }
   const entries = [
     paid('2024-01-02', sent),

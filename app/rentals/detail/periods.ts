@@ -30,11 +30,11 @@ function momentOf({ date, created_at }: RentalHistoryEntry): number {
   return Date.parse(/(Z|[+-]\d\d:?\d\d)$/i.test(time) ? time : `${time}+09:00`)
 }
 
-const USUAL_DAYS = 30
+const DEFAULT_DAYS = 30
 /** Days of an extension: from the text of the program itself, else the first number of days in the memo. */
 export function extendedDays(memo: string | null | undefined): number {
-  const told = /^.*(?=연장되어)/.exec(memo ?? '')?.[0] ?? memo ?? ''
-  return Number(/(\d+)일/.exec(told)?.[1]) || USUAL_DAYS
+  const text = /^.*(?=연장되어)/.exec(memo ?? '')?.[0] ?? memo ?? ''
+  return Number(/(\d+)일/.exec(text)?.[1]) || DEFAULT_DAYS
 }
 
 export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>

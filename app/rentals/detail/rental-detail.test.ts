@@ -92,7 +92,7 @@ async function open() {
   await flushPromises()
   return { ...page, close: () => scope.stop() }
 }
-test('a number of days that leads nowhere extends nothing, and a rental is changed by one thing at a time', async () => {
+test('an invalid number of days is refused, and only one change runs at a time', async () => {
   const { order, extension } = await open()
   await extension.extend(999_999_999_999)
   expect([titles(), vi.mocked($dialog.form).mock.calls]).toEqual([['입력 오류'], []])
@@ -105,7 +105,7 @@ const titles = () => vi.mocked($dialog.alert).mock.calls.map(([, title]) => titl
 
 test.each<[string, typeof trouble, [end: string, notes: number]]>([
   ['all goes well', {}, ['2026-03-02', 1]],
-  ['nobody answers, twice', { move: 'lost', note: 'lost' }, ['2026-03-02', 1]],
+  ['both responses are lost', { move: 'lost', note: 'lost' }, ['2026-03-02', 1]],
   ['the new end is refused', { move: 'refused' }, ['2026-01-31', 0]],
   ['the payment is refused', { note: 'refused' }, ['2026-03-02', 0]],
 ])('a rental is extended with its payment: %s', async (_, how, expected) => {
@@ -124,7 +124,7 @@ test.each<[string, typeof trouble, [end: string, notes: number]]>([
   ])
 })
 
-test('a payment that could not be noted is all that the next try stores, also after a restart', async () => {
+test('after a refused payment entry, the next attempt stores only that entry, also after a restart', async () => {
   const first = await open()
   trouble = { note: 'refused' }
   await first.extension.extend(45)
@@ -143,7 +143,7 @@ test('a payment that could not be noted is all that the next try stores, also af
   expect(titles()).toEqual(['이번에는 연장하지 않았습니다'])
 })
 
-test('what a colleague has extended meanwhile is not topped', async () => {
+test('a rental that a colleague has extended meanwhile is not extended again', async () => {
   const { extension, order } = await open()
   vi.mocked($dialog.form).mockImplementation(async () => {
     stored.rental_end = '2026-03-02'
@@ -158,7 +158,7 @@ test('what a colleague has extended meanwhile is not topped', async () => {
 test.each([
   ['collected', { rental_status: 2, return_date: '2026-01-20' }],
   ['cancelled', { rental_status: 3, is_canceled: 1 }],
-])('nobody pays for a rental that was %s, also a moment ago', async (_, end) => {
+])('a rental that was %s is not extended, even if that happened a moment ago', async (_, end) => {
   const { extension } = await open()
   vi.mocked($dialog.form).mockImplementation(async () => {
     Object.assign(stored, end)
@@ -189,7 +189,7 @@ test.each([
   expect(html).toMatch(new RegExp(`${text}.*\\(${end}까지\\).*저장된 대여 종료일: <b>2026-03-02`))
 })
 
-test('an extension stores no day over that of a colleague: the page keeps it for its next save', async () => {
+test('an extension does not overwrite a date changed by a colleague, and the next save asks about it', async () => {
   const { extension, order } = await open()
   order.fields.delivery_date = '2026-02-20'
   stored.delivery_date = '2026-02-14'
@@ -216,7 +216,7 @@ test.each([
   if (status) await vi.waitFor(() => expect(named()).toBe(true))
 })
 
-test('typed dates are stored, and nothing before the order was read', async () => {
+test('typed dates are stored, but not before the order was read', async () => {
   const { order } = await open()
   order.fields.oxygen_end = '2026-12-31'
   await order.save()

@@ -15,16 +15,16 @@ import {
 import { addDays, dayOf } from '@/core/text/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
 import { nextEnd } from '../list/extend-rentals'
-import { extendedTo, extension, extensionMemo, whyNotExtended, type Payment } from './extension'
+import { extendedTo, extension, extensionError, extensionMemo, type Payment } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
 import { amountOf, extendedDays } from './periods'
 import { rentalChange } from './rental-change'
 import type { RentalHistory } from './useRentalHistory'
 
 const MONTH_DAYS = 30
-const MOST_DAYS = 3650
+const MAX_DAYS = 3650
 /** Payment methods whose money arrives later. */
-const LATER = ['가상계좌', 'CMS']
+const PAID_LATER = ['가상계좌', 'CMS']
 
 /** Extends a rental and records the payment. An unfinished extension is completed before the next one, also after a restart. */
 export function useExtension(order: StoredOrderState, history: RentalHistory) {
@@ -34,12 +34,12 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     extend,
     recordMissing,
   })
-  async function look() {
-    const begun = await extension.pending(order.id)
-    state.missing = begun?.payment ?? null
-    return begun
+  async function readPending() {
+    const pending = await extension.pending(order.id)
+    state.missing = pending?.payment ?? null
+    return pending
   }
-  void look()
+  void readPending()
 
   /** Reloads the rental. Returns whether its end is `end`, which then replaces another typed end. */
   async function reload(end: string): Promise<boolean> {
@@ -54,17 +54,17 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   /** Returns whether the extension and its payment are stored. */
   function extend(typed: number | null): Promise<boolean | undefined> {
     return order.alone(async () => {
-      const earlier = await look()
+      const earlier = await readPending()
       if (earlier) {
-        const text = `지난 연장의 결제(${describe(earlier.payment)})를 이력에 저장했습니다. 더 연장하려면 다시 눌러주세요.`
-        if (await goOn()) await $dialog.alert('info', '이번에는 연장하지 않았습니다', text)
+        const text = `지난 연장의 결제(${describePayment(earlier.payment)})를 이력에 저장했습니다. 더 연장하려면 다시 눌러주세요.`
+        if (await resume()) await $dialog.alert('info', '이번에는 연장하지 않았습니다', text)
         return false
       }
-      const fault = whyNotExtended(order.stored)
+      const fault = extensionError(order.stored)
       if (fault) return void (await warn('연장 불가', fault))
       const days = typed ?? MONTH_DAYS
       if (days < 1) return void (await warn('입력 오류', '1 이상의 숫자를 입력해주세요.'))
-      if (days > MOST_DAYS) return void (await warn('입력 오류', `${MOST_DAYS}일까지 연장할 수 있습니다.`))
+      if (days > MAX_DAYS) return void (await warn('입력 오류', `${MAX_DAYS}일까지 연장할 수 있습니다.`))
       const from = order.fields.rental_end
       if (!from) {
         const text = '대여 종료일이 설정되어 있지 않습니다. 먼저 대여 종료일을 설정해주세요.'
@@ -98,13 +98,13 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
           paymentType: type,
           paymentNumber: null,
           paymentAmount: amount,
-          paymentStatus: LATER.includes(type) ? '대기' : '납부',
+          paymentStatus: PAID_LATER.includes(type) ? '대기' : '납부',
           memo,
           date: new Date().toISOString(),
         },
       })
     } catch (error) {
-      if (!(await askToGoOn(error))) return false
+      if (!(await offerToResume(error))) return false
     }
     await reload(end)
     const facts: [string, string][] = [
@@ -121,12 +121,12 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     const isFromSameDay = ({ memo }: RentalHistoryEntry) =>
       startOf(memo) === from || extendedTo(memo) === nextEnd(from)
     const doubled = history.entries.filter((entry) => !earlier.has(entry.num) && isFromSameDay(entry))
-    if (doubled.length > 1) await tellDoubled(doubled)
+    if (doubled.length > 1) await reportDuplicates(doubled)
     return true
   }
 
   /** Two users extended from the same day at the same moment. Only one new end is stored, but both entries. */
-  async function tellDoubled(entries: readonly RentalHistoryEntry[]) {
+  async function reportDuplicates(entries: readonly RentalHistoryEntry[]) {
     const payments = entries.map((entry) => {
       const { payment_type, memo } = entry
       const paid = payment_type ? `${payment_type} ${$format.price(amountOf(entry))}원` : '결제 없음'
@@ -143,11 +143,11 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   }
 
   /** Reports the error. If only the payment is missing, offers to store it now or later. */
-  async function askToGoOn(error: unknown): Promise<boolean> {
-    const begun = await look()
-    const isMoved = await reload(begun?.end ?? '')
-    if (!begun) await showFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
-    if (!begun || isReported(error)) return false
+  async function offerToResume(error: unknown): Promise<boolean> {
+    const pending = await readPending()
+    const isMoved = await reload(pending?.end ?? '')
+    if (!pending) await showFailure(error, '결제 오류', '결제 처리 중 오류가 발생했습니다.')
+    if (!pending || isReported(error)) return false
     const isUnknown = isOutcomeUnknown(error)
     const end = isUnknown ? '저장되었는지 알 수 없습니다' : '저장되지 않았습니다'
     const moved = `대여 종료일은 변경되었지만 결제 이력이 ${end}.`
@@ -156,29 +156,29 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
       title: isUnknown ? '처리 결과를 확인해주세요' : '결제 오류',
       html:
         (isMoved ? dialogParagraph(moved) : '') +
-        dialogLabelValueBox([['결제', describe(begun.payment)]]) +
+        dialogLabelValueBox([['결제', describePayment(pending.payment)]]) +
         dialogParagraph(escapeHtml(failureReason(error, ''))),
       ok: '결제 이력 다시 저장',
       cancel: '나중에',
     })
-    return answer === 'ok' && goOn()
+    return answer === 'ok' && resume()
   }
-  async function goOn(): Promise<boolean> {
+  async function resume(): Promise<boolean> {
     try {
       const ended = await extension.resume(order.id)
-      await look()
+      await readPending()
       if (ended) await reload(ended.end)
       return true
     } catch (error) {
-      return askToGoOn(error)
+      return offerToResume(error)
     }
   }
   function recordMissing(): Promise<boolean | undefined> {
-    return order.alone(goOn)
+    return order.alone(resume)
   }
 
   return state
 }
 
-export const describe = ({ paymentType, paymentAmount }: Payment): string =>
+export const describePayment = ({ paymentType, paymentAmount }: Payment): string =>
   `${paymentType} ${$format.price(paymentAmount)}원`

@@ -10,10 +10,14 @@ const stay = (schedule_type: string, start_date: string, end_date: string | null
 
 test.each([
   ['an open admission lasts until today', [stay('입원', '2026-03-05')], ['입원 2026-03-05 2026-03-10']],
-  ['one that begins tomorrow is not there yet', [stay('입원', '2026-03-11')], []],
-  ['anything else without an end is a day', [stay('기타', '2026-03-05', '')], ['기타 2026-03-05 2026-03-05']],
-  ['what ends before it begins is nothing', [stay('기타', '2026-03-05', '2026-03-01')], []],
-  ['a return and a death do not last', [stay('회수', '2026-03-05'), stay('사망', '2026-03-05')], []],
+  ['one that begins tomorrow is not shown yet', [stay('입원', '2026-03-11')], []],
+  [
+    'anything else without an end is a single day',
+    [stay('기타', '2026-03-05', '')],
+    ['기타 2026-03-05 2026-03-05'],
+  ],
+  ['an end before the start is ignored', [stay('기타', '2026-03-05', '2026-03-01')], []],
+  ['collections and deaths have no strip', [stay('회수', '2026-03-05'), stay('사망', '2026-03-05')], []],
   [
     'touching and overlapping stays are one, in any order, over months and moments',
     [
@@ -50,7 +54,7 @@ test('a day shows its strips from the rental down, with their ends', () => {
   expect(shown('2026-03-03')).toEqual([])
 })
 
-test('a day is ringed once for each kind of event', () => {
+test('a day has one ring for each kind of event', () => {
   const schedules = [stay('회수', '2026-03-05'), stay('사망', '2026-03-05'), stay('입원', '2026-03-05')]
   const history = ['재개', '회수', '점검'].map((history_type, num) => ({
     num,

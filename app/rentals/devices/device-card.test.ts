@@ -32,7 +32,7 @@ afterEach(() => scope.stop())
 test.each([
   ['comes back', device, { status: '0' }, [null, null, '0']],
   ['stays', device, {}, ['유명희', '2026-03-09', '0']],
-  ['stands in the shop', { ...device, oxy_rental_name: '매장' }, {}, ['매장', null, '0']],
+  ['is in the shop', { ...device, oxy_rental_name: '매장' }, {}, ['매장', null, '0']],
   ['has no kind', { ...device, oxy_rental_type: null }, {}, ['유명희', '2026-03-09', '1']],
 ] as const)('a device that %s keeps its kind', (_, of, change, expected) => {
   const sent = sentDevice(of, { ...deviceFields(of), ...change })
@@ -51,7 +51,7 @@ test('a rented device needs its period, any device its number', () => {
   expect(faults.map(Boolean)).toEqual([false, true, true, false, true])
 })
 
-test('a device that meanwhile went to another patient is shown anew before anything is stored', async () => {
+test('a device that now belongs to another patient is reloaded, and nothing is stored', async () => {
   let stored = { ...device, oxy_rental_type: 1 }
   const asked = fakeServer({
     'GET /getOxygenList': () => ({ data: [stored] }),
@@ -97,7 +97,7 @@ test('a device of a running rental becomes free only after a question that names
   expect(asked[1]).toMatchObject(['POST /updateOxygen', { oxy_status: '0', oxy_rental_name: null }])
 })
 
-test('a date that a colleague changed too is asked about, and stays typed after a no', async () => {
+test('a date that a colleague changed too is asked about, and stays in the form if the user cancels', async () => {
   let stored = { ...device }
   const asked = fakeServer({ 'GET /getOxygenList': () => ({ data: [stored] }) })
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
@@ -137,7 +137,7 @@ test.each([
   ],
   ['nothing, never for the whole company', {}, []],
   ['nothing for a device without a number', { device: { ...device, oxy_number: '' } }, []],
-])('a card asks for the history of %s', async (_, subject, questions) => {
+])('a card requests the history of %s', async (_, subject, questions) => {
   const asked = fakeServer({
     'GET /getOxygenHistory': () => ({ data: [{ num: 1, ...entry }] }),
     'GET /getOxygenSchedules': () => ({ data: [] }),
@@ -150,7 +150,7 @@ test.each([
   expect(card.history.all).toHaveLength(questions.length ? 1 : 0)
 })
 
-test('an entry whose storing nobody answered is there once, however often it is tried', async () => {
+test('an entry is stored once, although the response is lost', async () => {
   const stored: object[] = [{ num: 1, ...entry }]
   fakeServer({
     'GET /getOxygenHistory': () => ({ data: [...stored] }),
@@ -172,7 +172,7 @@ test('an entry whose storing nobody answered is there once, however often it is 
   expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('추가 완료')
 })
 
-test('lists and exports say the same', () => {
+test('lists and exports show the same texts', () => {
   const history = [
     { num: 1, created_at: '2026-03-08T15:00:00.000Z', notes: '<b>소음</b>' },
     { num: 2, created_at: '작년', history_type: '회수', category: '사망', customer_name: '김' },

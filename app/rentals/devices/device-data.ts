@@ -14,7 +14,7 @@ export interface DeviceFields {
 }
 
 /** Labels of the fields, and texts of their codes. */
-export const WRITTEN: Record<keyof DeviceFields, { label: string; values?: Record<string, string> }> = {
+export const FIELD_TEXTS: Record<keyof DeviceFields, { label: string; values?: Record<string, string> }> = {
   status: { label: '상태', values: { 0: '대여가능', 1: '대여중' } },
   kind: { label: '구분', values: { 0: '휴대용', 1: '가정용' } },
   oxygenStart: { label: '산소치료 시작일' },

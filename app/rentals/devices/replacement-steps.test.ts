@@ -30,7 +30,7 @@ async function open(rentalId: number | null = 7) {
   const swap = scope.run(() => useReplacement({ orderId: 7, rentalId, existingProducts }, news))!
   await flushPromises()
   swap.pickTyped('P-2')
-  swap.comingBack.reason = '고장'
+  swap.returnEntry.reason = '고장'
   return swap
 }
 
@@ -64,7 +64,7 @@ beforeEach(() => {
 })
 afterEach(() => scope.stop())
 
-test('a device that somebody else has comes back first, then takes its place in rental and claims', async () => {
+test('a device of another patient is collected first, then moved to the rental and its claims', async () => {
   const swap = await open()
   expect(await swap.replace()).toBe(true)
   expect(asked.filter(([on]) => on.startsWith('POST'))).toMatchObject([
@@ -82,7 +82,7 @@ test('a device that somebody else has comes back first, then takes its place in 
   expect(said()).toEqual([['교체 완료', expect.stringContaining('&lt;김&gt;님의 P-2를 회수하고')]])
 })
 
-test('a refused return never leads to a swap', async () => {
+test('after a refused return nothing is replaced', async () => {
   faults.return = refusal(200, '이미 회수된 대여입니다.')
   expect(await (await open()).replace()).toBe(false)
   expect(sent()).toEqual(['POST /stopRental'])
@@ -90,7 +90,7 @@ test('a refused return never leads to a swap', async () => {
   expect(news).not.toHaveBeenCalled()
 })
 
-test('returned but not swapped: the next try only swaps', async () => {
+test('after a failed replacement, the next attempt does not return the device again', async () => {
   faults.swap = refusal(409, '재고가 없습니다.')
   const swap = await open()
   expect(await swap.replace()).toBe(false)
@@ -101,18 +101,18 @@ test('returned but not swapped: the next try only swaps', async () => {
   expect(sent().filter((on) => on === 'POST /stopRental')).toHaveLength(1)
 })
 
-test('somebody else has taken the device since the list was read: its return is asked for first', async () => {
+test('a device that was rented out since the list was read must be returned first', async () => {
   device = { is_rented: false, rental_id: null }
   const swap = await open()
-  swap.comingBack.reason = ''
+  swap.returnEntry.reason = ''
   device = { is_rented: true, rental_id: 9, oxy_rental_name: '이웃', rental_device_count: 2 }
   expect(await swap.replace()).toBe(false)
   expect([said()[0][0], swap.needsReturn, sent()]).toEqual(['회수 정보 확인', true, []])
 })
 
-test('to take out a device of the other kind begins anew', async () => {
+test('choosing a device of another kind discards the selected replacement', async () => {
   const swap = await open()
-  swap.takeOut(swap.devices[1])
+  swap.selectOld(swap.devices[1])
   await flushPromises()
   expect([swap.to, swap.canReplace]).toEqual([undefined, false])
   expect(asked.at(-1)).toMatchObject(['GET /getReplaceableOxygens', { kind: '가정용', excludeRentalId: 7 }])

@@ -45,7 +45,7 @@ test('a rental ends only when none of its devices stays with the patient', () =>
   expect(plan(a, b)).toEqual([[[7, 'all']], []])
 })
 
-test('one free device cannot go to two patients, and a change of kind is noticed', () => {
+test("one free device can't go to two patients, and a change of kind is detected", () => {
   const [from, to, portable] = [
     device(1, 'A', 7),
     device(2, 'B'),
@@ -60,7 +60,7 @@ test('one free device cannot go to two patients, and a change of kind is noticed
   expect(swaps.map(changesKind)).toEqual([false, false, true])
 })
 
-test('swaps that nobody answered are looked up', async () => {
+test('after a lost response, the devices on the server show which replacements were made', async () => {
   const swaps = [
     { from: device(1, 'A', 7), to: device(2, 'B') },
     { from: device(3, 'C', 8), to: device(4, 'D') },
@@ -80,7 +80,7 @@ test('swaps that nobody answered are looked up', async () => {
   await expect(replaceDevices(swaps)).rejects.toThrow('Network Error')
 })
 
-test('a pair that a colleague has overtaken is named, and no third patient loses a device', async () => {
+test('a replacement that a colleague has made impossible is reported and not sent', async () => {
   const swaps = [
     { from: device(1, 'A', 7), to: device(2, 'B') },
     { from: device(3, 'C', 8), to: device(4, 'D') },

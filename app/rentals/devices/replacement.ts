@@ -14,7 +14,7 @@ export const readDevices = async (): Promise<OxygenDevice[]> =>
 /** Whether a device that the user has seen is still in the same rental. */
 export const isAmong = (devices: readonly OxygenDevice[]) => (device: OxygenDevice) =>
   devices.some(({ num, rental_id }) => num === device.num && textOf(rental_id) === textOf(device.rental_id))
-export const NOT_THERE = '이미 회수되었거나 다른 대여로 바뀌었습니다.'
+export const NO_LONGER_RENTED = '이미 회수되었거나 다른 대여로 바뀌었습니다.'
 
 /** Rented devices without duplicates. Devices without a number can't be compared. */
 export function rentedDevices(devices: readonly OxygenDevice[]): OxygenDevice[] {
@@ -117,7 +117,7 @@ export async function replaceDevices(chosen: readonly Swap[]): Promise<RunOutcom
   const isRented = isAmong(now.filter(isOut))
   const isFree = ({ num }: OxygenDevice) => freeDevices(now).some((device) => device.num === num)
   const overtaken = chosen.flatMap(({ from, to }) => {
-    if (!isRented(from)) return `${from.oxy_number || '-'}: ${NOT_THERE}`
+    if (!isRented(from)) return `${from.oxy_number || '-'}: ${NO_LONGER_RENTED}`
     return isFree(to)
       ? []
       : `${from.oxy_number || '-'}: 교체 제품 ${to.oxy_number || '-'}이(가) 이미 대여 중입니다.`

@@ -13,7 +13,7 @@ import {
   type Conflict,
   type EditRequest,
 } from '@/core'
-import { deviceFault, deviceFields, sentDevice, WRITTEN, type DeviceFields } from './device-data'
+import { deviceFault, deviceFields, FIELD_TEXTS, sentDevice, type DeviceFields } from './device-data'
 
 const silent = { silent: true }
 
@@ -44,7 +44,7 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
     Object.assign(fields, isSame ? merged : theirs)
     base = isSame ? next.base : theirs
     const conflict = (name: keyof DeviceFields): Conflict => {
-      const { label, values = {} } = WRITTEN[name]
+      const { label, values = {} } = FIELD_TEXTS[name]
       const written = (value: string) => values[value] ?? value
       return { label, theirs: written(theirs[name]), mine: written(merged[name]) }
     }
@@ -56,7 +56,7 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
   onPageEvents({ 'refresh-oxygen-patients': show })
 
   /** A free device can be rented out again, although its order continues. */
-  async function mayFree(): Promise<boolean> {
+  async function confirmRelease(): Promise<boolean> {
     if (isOut.value || !isRentedOut(device.value)) return true
     const renter = isDemoAccount() ? '○○○' : renterOf(device.value)
     const answer = await $dialog.confirm({
@@ -77,7 +77,7 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
   async function save() {
     const missing = deviceFault(device.value, fields)
     if (missing) return void $dialog.alert('warning', '입력 오류', missing)
-    if (!(await mayFree())) return
+    if (!(await confirmRelease())) return
     let fault = '수정 중 오류가 발생했습니다.'
     isSaving.value = true
     try {
@@ -117,6 +117,6 @@ export function useDevice(given: OxygenDevice, saved: () => void) {
     await ask('POST /updateRental/:orderId', { orderId, oxygen_start }, request)
   }
 
-  const isTouched = () => JSON.stringify(fields) !== JSON.stringify(deviceFields(device.value))
-  return reactive({ device, fields, isOut, isSaving, isTouched, show, save })
+  const isChanged = () => JSON.stringify(fields) !== JSON.stringify(deviceFields(device.value))
+  return reactive({ device, fields, isOut, isSaving, isChanged, show, save })
 }

@@ -17,7 +17,7 @@ import ScheduleForm from './ScheduleForm.vue'
 const silent = { silent: true }
 /** A new record has no stored version to compare with. */
 const readNothing = async () => null
-const say = (title: string) => $dialog.alert('success', title, undefined, { brief: true })
+const showDone = (title: string) => $dialog.alert('success', title, undefined, { brief: true })
 
 /** History and schedules of the devices of a card. */
 export function useDeviceHistory(subject: CardSubject & { rentalId?: number | string | null }) {
@@ -57,7 +57,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     const isStored = await $dialog.form(form, { fields, read, store, ...more }, options)
     if (!isStored) return
     void reload()
-    await say(texts.done)
+    await showDone(texts.done)
   }
 
   /** The entry whose form is open. */
@@ -116,7 +116,7 @@ export function useDeviceHistory(subject: CardSubject & { rentalId?: number | st
     } finally {
       void reload()
     }
-    await say('삭제 완료')
+    await showDone('삭제 완료')
   }
   const removeHistory = ({ num }: OxygenHistoryEntry) =>
     remove('이 이력을 삭제하시겠습니까?', () => ask('DELETE /deleteOxygenHistory', { num }, silent))

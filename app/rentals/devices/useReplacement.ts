@@ -36,7 +36,7 @@ export const REPLACEMENT_REASONS = [
 export const OTHER_RETURN_REASON = '기타 회수 사유'
 
 type State = 'all' | 'available' | 'rented'
-const passes = (state: State, { is_rented }: ReplacementCandidate) =>
+const hasState = (state: State, { is_rented }: ReplacementCandidate) =>
   state === 'all' || (state === 'rented') === Boolean(is_rented)
 
 interface Rental {
@@ -67,7 +67,7 @@ export function useReplacement(
       return (await ask('GET /getReplaceableOxygens', { kind, includeRented: 1, excludeRentalId }, request))
         .data
     },
-    where: (candidate, { state }) => passes(state, candidate),
+    where: (candidate, { state }) => hasState(state, candidate),
     searchIn: ({ oxy_number, name3, oxy_name, oxy_rental_name }) => [
       oxy_number,
       name3,
@@ -82,20 +82,20 @@ export function useReplacement(
   const renter = computed(() => to.value?.oxy_rental_name || '대여자')
   /** Undefined until loaded. */
   const count = (state: State) =>
-    list.count === undefined ? undefined : list.all.filter((candidate) => passes(state, candidate)).length
+    list.count === undefined ? undefined : list.all.filter((candidate) => hasState(state, candidate)).length
 
   const staff = ref<string[]>([])
-  const comingBack = ref(newReturnEntry([], ''))
+  const returnEntry = ref(newReturnEntry([], ''))
   void fetchStaffNames().then((names) => {
     staff.value = names
-    if (names.includes($globalState.manager_name)) comingBack.value.manager = $globalState.manager_name
+    if (names.includes($globalState.manager_name)) returnEntry.value.manager = $globalState.manager_name
   })
   const reason = reactive({ chosen: '', other: '' })
   const isRunning = ref(false)
   useUnsaved({ isSaving: () => isRunning.value })
   const canReplace = computed(() => Boolean(from.value && to.value) && !isRunning.value)
 
-  function takeOut(device: HeldDevice) {
+  function selectOld(device: HeldDevice) {
     if (device.kind !== kind.value) list.selected = []
     from.value = device
     list.filter.kind = device.kind
@@ -109,8 +109,8 @@ export function useReplacement(
     if (picked) list.selected = [picked]
   }
 
-  async function mayReturn(): Promise<boolean> {
-    const missing = missingReturnField(comingBack.value, { other: OTHER_RETURN_REASON })
+  async function confirmReturn(): Promise<boolean> {
+    const missing = missingReturnField(returnEntry.value, { other: OTHER_RETURN_REASON })
     if (missing) {
       await alert('warning', '회수 정보 확인', `${missing}.`)
       return false
@@ -144,14 +144,14 @@ export function useReplacement(
   }
 
   /** The last swap, if its response was lost. */
-  let unclear: { swap: Replacement; returnedFrom: string | null } | null = null
-  async function isDoneAfterAll({ from, to }: Replacement): Promise<boolean> {
+  let unknownSwap: { swap: Replacement; returnedFrom: string | null } | null = null
+  async function isExecuted({ from, to }: Replacement): Promise<boolean> {
     const { held } = await readOrder().catch(() => ({ held: [] as string[] }))
     return held.includes(to.oxy_number) && !held.includes(from.number)
   }
 
   /** The last return of a device, if its response was lost. */
-  let unclearReturn: {
+  let unknownReturn: {
     device: ReplacementCandidate['oxy_num']
     /** The order whose rental ends with it. */
     endingOrder?: ReplacementCandidate['order_id']
@@ -164,7 +164,8 @@ export function useReplacement(
       await alert('warning', '교체할 수 없습니다', '대여 정보가 연결되지 않은 주문서입니다.')
       return false
     }
-    if (unclear && (await isDoneAfterAll(unclear.swap))) return finish(unclear.swap, unclear.returnedFrom)
+    if (unknownSwap && (await isExecuted(unknownSwap.swap)))
+      return finish(unknownSwap.swap, unknownSwap.returnedFrom)
     await list.reload()
     if (!from.value || !to.value) {
       const text = list.error ?? '고른 기기를 더는 교체에 쓸 수 없습니다. 다른 기기를 골라주세요.'
@@ -175,17 +176,17 @@ export function useReplacement(
     const isRented = needsReturn.value
     const endingOrder = isWhole.value ? candidate.order_id : null
     const returning = { device: candidate.oxy_num, endingOrder, whose: renter.value }
-    if (isRented && !(await mayReturn())) return false
+    if (isRented && !(await confirmReturn())) return false
     if (!(await isStillHeld(from.value))) return false
     // If the device is free now, a return without a response was executed.
-    let returned = unclearReturn?.device === candidate.oxy_num ? unclearReturn : null
-    unclearReturn = null
+    let returned = unknownReturn?.device === candidate.oxy_num ? unknownReturn : null
+    unknownReturn = null
     if (isRented) {
       returned = returning
       try {
-        await returnCandidate(candidate, returnFacts(comingBack.value))
+        await returnCandidate(candidate, returnFacts(returnEntry.value))
       } catch (error) {
-        if (isOutcomeUnknown(error)) unclearReturn = returning
+        if (isOutcomeUnknown(error)) unknownReturn = returning
         const why = failureReason(error, '기기 회수 중 오류가 발생했습니다.')
         await alert('error', '회수 실패', escapeHtml(`${why} 교체는 진행하지 않았습니다.`))
         return false
@@ -201,7 +202,7 @@ export function useReplacement(
     try {
       await replaceDevice(swap)
     } catch (error) {
-      unclear = isOutcomeUnknown(error) ? { swap, returnedFrom } : null
+      unknownSwap = isOutcomeUnknown(error) ? { swap, returnedFrom } : null
       const isBack = returnedFrom ? `${returnedFrom}님 회수는 완료됐습니다. ` : ''
       const text = isBack + failureReason(error, '산소발생기 교체 중 오류가 발생했습니다.')
       if (returnedFrom) tell({ returnedFrom, replaced: false })
@@ -212,7 +213,7 @@ export function useReplacement(
   }
 
   async function finish(swap: Replacement, returnedFrom: string | null): Promise<true> {
-    unclear = null
+    unknownSwap = null
     await moveClaims(swap).catch(() =>
       $toast.warning(
         '기기는 교체됐지만 청구 산소번호를 바꾸지 못했습니다.',
@@ -251,11 +252,11 @@ export function useReplacement(
     renter,
     count,
     staff,
-    comingBack,
+    returnEntry,
     reason,
     isRunning,
     canReplace,
-    takeOut,
+    selectOld,
     pickTyped,
     replace,
   })

@@ -26,11 +26,11 @@ const SOON_DAYS = 3
 export const nextEnd = (end: string): string => addDays(periodEnd(end, 1), 1)
 
 /** Delivery states without a device at the patient: collected, cancelled. */
-const OVER = [4, 6]
+const RETURNED = [4, 6]
 /** The rental is active, and has ended or will end soon. */
 export const isDue = (row: RentalListRow, today: string): boolean =>
   !row.rental_status &&
-  !OVER.includes(Number(row.delivery_status)) &&
+  !RETURNED.includes(Number(row.delivery_status)) &&
   Boolean(row.rental_end) &&
   dayOf(row.rental_end) <= addDays(today, SOON_DAYS)
 
@@ -39,7 +39,7 @@ const readEnd = async (id: number) =>
   dayOf((await ask('GET /orderDetail/:id', { id }, silent)).order.rental_end)
 
 /** A month, plus days that a colleague may add at the same moment. Two months are always longer. */
-const ONE_STEP_DAYS = 55
+const MAX_STEP_DAYS = 55
 /** A rental whose end may have moved too far. */
 interface Overrun {
   id: number
@@ -47,7 +47,7 @@ interface Overrun {
   from: string
   to: string
 }
-export const isOverrun = ({ from, to }: Overrun): boolean => daysBetween(from, to) > ONE_STEP_DAYS
+export const isOverrun = ({ from, to }: Overrun): boolean => daysBetween(from, to) > MAX_STEP_DAYS
 
 /**
  * Extends a rental by a month from the end that the user has seen. The request has no date, only a number of months: the end
@@ -80,7 +80,7 @@ async function removeSurplusEntries({ id, from }: Overrun): Promise<void> {
 }
 
 /** Offers to correct the ends. An end that has changed meanwhile stays. */
-export async function askAboutOverruns(overruns: readonly Overrun[]): Promise<void> {
+export async function confirmOverruns(overruns: readonly Overrun[]): Promise<void> {
   if (!overruns.length) return
   const lines = overruns.map(({ name, from, to }) => `${escapeHtml(name)}: ${from} → <b>${to}</b>`)
   const answer = await $dialog.confirm({
@@ -133,7 +133,7 @@ export async function extendRentals(list: RentalListState, label: string): Promi
     `총 ${chosen.length}건의 대여를 연장하고 있습니다.`,
     () => runEach(chosen, { name: ({ name }) => name ?? '-', send: extend, fault: '연장 실패' }),
   )
-  await askAboutOverruns(overruns)
+  await confirmOverruns(overruns)
   await reportRun(outcome, {
     title: '일괄 연장 완료',
     summary: `성공: ${outcome.done}건`,

@@ -11,7 +11,7 @@ import {
 } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { extendedTo } from '../detail/extension'
-import { askAboutOverruns, isOverrun } from './extend-rentals'
+import { confirmOverruns, isOverrun } from './extend-rentals'
 
 const silent = { silent: true }
 
@@ -26,7 +26,7 @@ export async function checkLateEnd(write: Exclude<LateWrite, { kind: 'entries' }
   if (write.kind === 'extension') {
     const overrun = { id, name, from: write.from, to: stored }
     if (!isOverrun(overrun)) return false
-    await askAboutOverruns([overrun])
+    await confirmOverruns([overrun])
     return true
   }
   if (stored !== write.end) return false

@@ -24,7 +24,7 @@ export function formatProductName(names: string | null | undefined): string {
   return more.length ? `${first} 외 ${more.length}개` : first
 }
 
-const who: Column<RentalListRow>[] = [
+const customerColumns: Column<RentalListRow>[] = [
   { key: 'name', label: '성함', type: 'name', blur: true },
   {
     key: 'product_name',
@@ -40,9 +40,9 @@ const day = (key: keyof RentalListRow, label: string, more?: Partial<Column>): C
   width: label.length > 6 ? '122px' : undefined,
   ...more,
 })
-const byMonth: Column<RentalListRow>[] = [
-  { ...who[0], sort: true },
-  ...who.slice(1),
+const monthlyColumns: Column<RentalListRow>[] = [
+  { ...customerColumns[0], sort: true },
+  ...customerColumns.slice(1),
   day('rental_start', '대여시작일', { sort: true }),
   day('rental_end', '대여종료일', { sort: true }),
   { key: 'rental_status', label: '대여상태', type: 'status', width: '80px', value: rentalState },
@@ -61,7 +61,7 @@ export const RENTAL_LISTS: readonly RentalList[] = [
     title: '일반 대여',
     label: '일반 대여',
     tone: tones.orderKind.대여,
-    columns: byMonth,
+    columns: monthlyColumns,
     isByMonth: true,
   },
   {
@@ -69,7 +69,7 @@ export const RENTAL_LISTS: readonly RentalList[] = [
     title: '산소발생기 청구',
     label: '산소발생기',
     tone: tones.orderKind.산소,
-    columns: byMonth,
+    columns: monthlyColumns,
     isByMonth: true,
   },
   {
@@ -77,14 +77,18 @@ export const RENTAL_LISTS: readonly RentalList[] = [
     title: '보장구 청구',
     label: '보장구',
     tone: tones.orderKind.보장구,
-    columns: [...who, day('rental_start', '청구일')],
+    columns: [...customerColumns, day('rental_start', '청구일')],
   },
   {
     kind: 'diabetes',
     title: '당뇨소모성재료 청구',
     label: '당뇨소모성재료',
     tone: tones.orderKind.당뇨,
-    columns: [...who, day('diabetes_start', '당뇨처방시작일'), day('diabetes_end', '당뇨처방종료일')],
+    columns: [
+      ...customerColumns,
+      day('diabetes_start', '당뇨처방시작일'),
+      day('diabetes_end', '당뇨처방종료일'),
+    ],
   },
 ]
 

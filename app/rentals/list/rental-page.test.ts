@@ -30,7 +30,7 @@ test.each([
 test.each([
   ['two months', '2026-04-01', true],
   ["a month and a colleague's ten days", '2026-03-14', false],
-])('an end that moves by %s is asked about: %s, %s', (_, to, expected) => {
+])('an end that moves by %s to %s is an overrun: %s', (_, to, expected) => {
   expect(isOverrun({ id: 1, name: '', from: '2026-02-01', to })).toBe(expected)
 })
 
@@ -46,7 +46,7 @@ test.each<[string, Partial<RentalListRow>, boolean]>([
   expect(isDue({ num: 1, rental_status: 0, ...row }, '2026-03-10')).toBe(expected)
 })
 
-test('what is shown and asked of a list', () => {
+test('product names, date ranges and filters of a list', () => {
   expect(['', '침대', '침대,매트,난간'].map(formatProductName)).toEqual(['', '침대', '침대 외 2개'])
   expect(wholeRange({ start: '', end: '2025-02-10' }, '2026-03-10').start).toBe('2025-02-01')
   expect(wholeRange({ start: '', end: '' }, '2026-03-10')).toEqual({ start: '2026-03-01', end: '2026-03-31' })
@@ -66,7 +66,7 @@ test('what is shown and asked of a list', () => {
   ])
 })
 
-test('all that is due is extended once: not what a colleague has extended, not again after a lost answer', async () => {
+test('due rentals are extended once, also after a lost response, but not those that a colleague has extended', async () => {
   const ends = new Map(Array.from({ length: 4 }, (_, index): [number, string] => [index + 1, '2026-03-11']))
   const row = (num: number) => ({ num, name: `고객${num}`, rental_status: 0, rental_end: ends.get(num) })
   const asked = fakeServer({
@@ -101,7 +101,7 @@ test('all that is due is extended once: not what a colleague has extended, not a
   expect(more!.html).toMatch(/고객2: 대여 종료일이 이미 2026-04-11.*고객3: 대여 종료일이 없습니다/s)
 })
 
-test('an end that moves by two months is shown, and taken back when the user wants one', async () => {
+test('an end that moves by two months is reported, and corrected if the user agrees', async () => {
   let end = '2026-03-11'
   const months = ['2026-04-11', '2026-05-11']
   const extended = (num: number, day: string, payment_type: string | null = null) => {
@@ -131,7 +131,7 @@ test('an end that moves by two months is shown, and taken back when the user wan
   expect(asked.at(-1)).toEqual(['DELETE /deleteRentalHistory/:num', { num: '2' }])
 })
 
-test('the next start of the program finds the lists as they were left, another company does not', () => {
+test('the next start restores the lists, but not for another company', () => {
   const asked = fakeServer({ 'POST /getRentalList': () => ({ rentals: [], totalItems: 0 }) })
   const range = { start: '2025-01-01', end: '2025-12-31' }
   const oxygen = { search: '김하늘', range, page: 2, state: 'rental_2' }

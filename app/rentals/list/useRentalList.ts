@@ -6,7 +6,7 @@ import { useDateRange } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import { extensionRange, rentalQuery, wholeRange, type RentalKind } from './rental-lists'
 
-export interface KeptRentalList {
+export interface SavedRentalList {
   search: string
   range: DateSpan
   page: number
@@ -16,18 +16,18 @@ export interface KeptRentalList {
 /** One list of the page. A new date range applies from the next request on. */
 export function useRentalList(
   kind: RentalKind,
-  { lastVisit, ...kept }: Partial<KeptRentalList> & { lastVisit?: number } = {},
+  { lastVisit, ...saved }: Partial<SavedRentalList> & { lastVisit?: number } = {},
 ) {
   const thisMonth = (today: string) => presetSpan('thisMonth', today)
-  const range = useDateRange(thisMonth, () => list.reload(1), { ...kept.range, lastVisit })
+  const range = useDateRange(thisMonth, () => list.reload(1), { ...saved.range, lastVisit })
   /** The last count. Another page of the same query needs no new one. */
   let last = { question: '', page: 0, total: 0 }
 
   const list = useList({
     key: 'num',
-    search: kept.search,
-    page: kept.page,
-    filter: { state: kept.state ?? '' },
+    search: saved.search,
+    page: saved.page,
+    filter: { state: saved.state ?? '' },
     read: async ({ search, page, size, sort, state }, request) => {
       const wanted = { search, page, size, sort, state }
       const query = rentalQuery(kind, wanted, wholeRange(range.value, todayInKorea()))
@@ -56,7 +56,7 @@ export function useRentalList(
     )
   }
 
-  const snapshot = (): KeptRentalList => ({
+  const snapshot = (): SavedRentalList => ({
     search: list.search,
     range: range.value,
     page: list.page,

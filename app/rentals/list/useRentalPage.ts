@@ -2,16 +2,16 @@ import { onMounted, shallowRef, watch } from 'vue'
 import { onPageEvents, onReactivated, openScreen, usePageState } from '@/core'
 import type { RentalChanged } from '../screens'
 import { RENTAL_LISTS, type RentalKind } from './rental-lists'
-import { useRentalList, type KeptRentalList, type RentalListState } from './useRentalList'
+import { useRentalList, type RentalListState, type SavedRentalList } from './useRentalList'
 
 /** Restored at the next start, except for the list of diabetes supplies. */
-interface KeptRentalPage extends Partial<Record<Exclude<RentalKind, 'diabetes'>, KeptRentalList>> {
+interface SavedPage extends Partial<Record<Exclude<RentalKind, 'diabetes'>, SavedRentalList>> {
   selectedRental: number | null
 }
 
 /** The four lists and the open rental. Both are restored at the next start. */
 export function useRentalPage() {
-  const { restored, save } = usePageState<KeptRentalPage>('tevoPage', snapshot)
+  const { restored, save } = usePageState<SavedPage>('tevoPage', snapshot)
   const lists = Object.fromEntries(
     RENTAL_LISTS.map(({ kind }) => [
       kind,
@@ -20,7 +20,7 @@ export function useRentalPage() {
   ) as Record<RentalKind, RentalListState>
   const selectedRental = shallowRef<number | null>(null)
 
-  function snapshot(): KeptRentalPage {
+  function snapshot(): SavedPage {
     const { basic, oxygen, assistance } = lists
     return {
       basic: basic.snapshot(),
@@ -51,8 +51,8 @@ export function useRentalPage() {
   onPageEvents({ 'refresh-order-list': reload })
   onReactivated(reload)
   // The rental opens again after the page is shown.
-  const kept = restored?.selectedRental
-  if (kept) onMounted(() => setTimeout(open, 300, kept))
+  const openRental = restored?.selectedRental
+  if (openRental) onMounted(() => setTimeout(open, 300, openRental))
 
   return { lists, open, reload }
 }
