@@ -6,9 +6,9 @@ import { dayText } from '../../server/engine'
 /** What staff write down about patients on oxygen: read first, then stored, and nobody's visits are lost. */
 const { page, server, open, button, dialog, field, notice } = await startPage()
 const { records } = server.as()
-/** By key: a toast may cover the button. It is disabled while the window saves, which `press` does not wait for. */
+/** A window that saves does not close. By key: a toast may cover the button. */
 async function close() {
-  await expect.poll(() => button('닫기').last().isEnabled()).toBe(true)
+  await page.locator('[role=dialog] [aria-busy=true]').first().waitFor({ state: 'hidden' })
   await button('닫기').last().press('Enter')
 }
 

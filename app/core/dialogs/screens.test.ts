@@ -3,6 +3,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from './dialog'
+import { closeLayer, openLayer } from './layers'
 import { latest } from '../http/latest'
 import { setRouter } from '../page/navigation'
 import ScreenHost from './ScreenHost.vue'
@@ -63,6 +64,21 @@ test('a double click opens one screen, and every event named "close..." closes i
   await flushPromises()
   await host.find('.pick').trigger('click')
   expect(await again).toBe('')
+  vi.runAllTimers()
+})
+
+test('a screen that has just opened can open another one of its kind', async () => {
+  const host = mount(ScreenHost)
+  const results = [openScreen('client-picker')]
+  await flushPromises()
+  const frame = openLayer('frame', { escape() {}, dismiss() {} })
+  results.push(openScreen('client-picker'))
+  await flushPromises()
+  closeLayer(frame)
+  const pickers = host.findAll('.cancel')
+  expect(pickers).toHaveLength(2)
+  for (const picker of pickers) await picker.trigger('click')
+  expect(await Promise.all(results)).toEqual([null, null])
   vi.runAllTimers()
 })
 

@@ -1,5 +1,6 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { $dialog } from './dialog'
+import { openFrames, type Layer } from './layers'
 import { shownPage } from '../page/navigation'
 import { session } from '../session/session'
 
@@ -80,9 +81,9 @@ export interface OpenedScreen {
 export const openedScreens = shallowReactive<OpenedScreen[]>([])
 let nextId = 1
 
-/** A double click opens the screen only once. */
+/** A double click opens the screen only once. Inside the new screen, a click can open another one of its kind. */
 const DOUBLE_CLICK_MS = 400
-const justOpened = new Map<ScreenName, Promise<unknown>>()
+const justOpened = new Map<ScreenName, { from?: Layer; answer: Promise<unknown> }>()
 
 /**
  * Opens a screen. Resolves to the value of its `done` event, or to null if it was closed otherwise. Every event whose
@@ -93,10 +94,11 @@ export function openScreen<Name extends ScreenName>(
   name: Name,
   ...[props]: Given<Name>
 ): Promise<Answer<Name> | null> {
-  const open = justOpened.get(name) as Promise<Answer<Name> | null> | undefined
-  if (open) return open
+  const from = openFrames().findLast(({ kind }) => kind === 'frame')
+  const open = justOpened.get(name)
+  if (open && open.from === from) return open.answer as Promise<Answer<Name> | null>
   const answer = show<Answer<Name>>(name, { ...(props as object | undefined) })
-  justOpened.set(name, answer)
+  justOpened.set(name, { from, answer })
   void answer.then(() => justOpened.delete(name))
   return answer
 }
