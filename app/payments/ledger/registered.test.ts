@@ -27,29 +27,26 @@ test.each<[string, 'lost' | 'colleague' | 'refused', string, answer: 'ok' | 'oth
   ['equal entry of a colleague', 'colleague', 'done', 'other', 2, 1],
   ['equal entry, the user cancels', 'colleague', 'cancelled', null, 1, 1],
   ['no equal entry', 'refused', 'unknown', 'ok', 0, 0],
-])(
-  '%s after an unknown outcome: the user decides whether it is their own',
-  async (_, first, end, answer, stored, asked) => {
-    const rows: DepositEntry[] = []
-    const add = (fields: DepositFields) => (rows.push({ ...fields, num: rows.length + 1 }), rows.at(-1))
-    const confirm = vi.spyOn($dialog, 'confirm').mockReset().mockResolvedValue(answer)
-    let tries = 0
-    fakeServer({
-      'GET /payment/getDeposits': () => ({ data: [...rows] }),
-      'POST /payment/registerDeposit': (input) => {
-        if (tries++) return { data: add(input) }
-        if (first !== 'refused') add(input)
-        throw first === 'lost' ? networkError() : refusal(503)
-      },
-    })
-    const result = await skipTimers(
-      register('POST /payment/registerDeposit', entry, { silent: true }).then(
-        () => 'done',
-        (error) => (isCanceled(error) ? 'cancelled' : isOutcomeUnknown(error) ? 'unknown' : 'failed'),
-      ),
-    )
-    expect([result, rows.length, confirm.mock.calls.length]).toEqual([end, stored, asked])
-    // The later check for doubled entries does not ask about the colleague's again.
-    expect(lateWrites.all()).toMatchObject([{ before: answer === 'other' ? [1] : [] }])
-  },
-)
+])('%s after an unknown outcome: the user decides', async (_, first, end, answer, stored, asked) => {
+  const rows: DepositEntry[] = []
+  const add = (fields: DepositFields) => (rows.push({ ...fields, num: rows.length + 1 }), rows.at(-1))
+  const confirm = vi.spyOn($dialog, 'confirm').mockReset().mockResolvedValue(answer)
+  let tries = 0
+  fakeServer({
+    'GET /payment/getDeposits': () => ({ data: [...rows] }),
+    'POST /payment/registerDeposit': (input) => {
+      if (tries++) return { data: add(input) }
+      if (first !== 'refused') add(input)
+      throw first === 'lost' ? networkError() : refusal(503)
+    },
+  })
+  const result = await skipTimers(
+    register('POST /payment/registerDeposit', entry, { silent: true }).then(
+      () => 'done',
+      (error) => (isCanceled(error) ? 'cancelled' : isOutcomeUnknown(error) ? 'unknown' : 'failed'),
+    ),
+  )
+  expect([result, rows.length, confirm.mock.calls.length]).toEqual([end, stored, asked])
+  // The later check for doubled entries does not ask about the colleague's again.
+  expect(lateWrites.all()).toMatchObject([{ before: answer === 'other' ? [1] : [] }])
+})

@@ -23,13 +23,7 @@ const drawn = (member_id: string, withdraw_date: string, status = 1, req_amt = 5
 
 test.each([
   ['the next bank day', 6, false, ['04', '05', '07', '31'], '2025-03-07'],
-  [
-    'the last one, if the member pays at the end of the month',
-    28,
-    true,
-    ['04', '05', '07', '31'],
-    '2025-03-31',
-  ],
+  ['the last one, if the member pays at month end', 28, true, ['04', '05', '07', '31'], '2025-03-31'],
   ['the last one that is still possible', 20, false, ['04', '05', '07'], '2025-03-07'],
   ['the last one, if no date is known', 0, false, ['04', '31'], '2025-03-31'],
   ['none in a month that is over', 5, false, [], ''],

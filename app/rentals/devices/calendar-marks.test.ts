@@ -12,7 +12,7 @@ test.each([
   ['an open admission lasts until today', [stay('입원', '2026-03-05')], ['입원 2026-03-05 2026-03-10']],
   ['one that begins tomorrow is not shown yet', [stay('입원', '2026-03-11')], []],
   [
-    'anything else without an end is a single day',
+    'anything else without an end is one day',
     [stay('기타', '2026-03-05', '')],
     ['기타 2026-03-05 2026-03-05'],
   ],
