@@ -17,7 +17,7 @@ const jobs: Record<string, { title: string; load: () => Promise<ResumableJob> }>
   },
   registration: {
     title: '환자 등록 단계 저장',
-    load: async () => (await import('@/documents/messages/branch/register-patient')).registration,
+    load: async () => (await import('@/documents/messages/branch/register-patient')).stageUpdate,
   },
 }
 

@@ -1,4 +1,4 @@
-import { messagePicture, toFaxImageFile } from '../../app/documents/messages/pictures/convert'
+import { compressForMessage, toFaxImageFile } from '../../app/documents/messages/pictures/convert'
 
 /** Page for `message-pictures.mjs`. */
 
@@ -36,7 +36,7 @@ async function convertPhoto() {
     return performance.now() - start
   }
   // Not measured: the first call also starts the worker.
-  await messagePicture(photo)
+  await compressForMessage(photo)
   let [pause, last, isOver] = [0, performance.now(), false]
   const beat = () => {
     pause = Math.max(pause, performance.now() - last)
@@ -44,7 +44,7 @@ async function convertPhoto() {
     if (!isOver) setTimeout(beat)
   }
   beat()
-  const message = await timed(() => messagePicture(photo))
+  const message = await timed(() => compressForMessage(photo))
   const scan = await timed(() => toFaxImageFile('scan', photo))
   const portrait = await timed(() => toFaxImageFile('photo', photo))
   isOver = true

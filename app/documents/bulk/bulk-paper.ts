@@ -1,6 +1,6 @@
 import type { BulkCashReceipt, BulkTaxInvoice } from '@bridge/server'
 import { digitsOf } from '@/core/text/digits'
-import { blankInvoice, invoicePaper, receiptPaper } from '../claim/invoice-paper'
+import { blankInvoice, createInvoicePaper, createReceiptPaper } from '../claim/invoice-paper'
 import { isTaxFree } from '../issuing'
 import { amountsOf, slotOf, type BulkRow } from './bulk-rows'
 
@@ -37,7 +37,7 @@ function createReceipt(row: BulkRow, key: string, settings: BulkSettings): BulkP
     identityNum: buyer.number,
   }
   return {
-    ...receiptPaper(form, buyer.corpName),
+    ...createReceiptPaper(form, buyer.corpName),
     tradeDT: digitsOf(writeDate),
     serviceFee: String(serviceFee || 0),
     mgtKey: key,
@@ -58,7 +58,7 @@ function createInvoice(row: BulkRow, key: string, settings: BulkSettings): BulkP
     invoiceeCorpName: buyer.corpName,
     invoiceeCEOName: buyer.ceoName,
   }
-  const paper = { ...invoicePaper(form, lines, writeDate), issueType, invoiceeTEL: buyer.phone }
+  const paper = { ...createInvoicePaper(form, lines, writeDate), issueType, invoiceeTEL: buyer.phone }
   const isSecond = slotOf(row) === 'taxInvoice2'
   return {
     ...paper,

@@ -9,8 +9,8 @@ import {
   cycleText,
   isIssued,
   joinRows,
+  matchesFilter,
   ownRentsOf,
-  passes,
   rowOf,
   setTaxType,
   setTotal,
@@ -181,7 +181,7 @@ test.each<[BulkKind, Partial<BulkIssuanceRow>, Partial<ReturnType<typeof blankFi
   ['cashReceipt', { customerType: '기초' }, {}, false],
   ['cashReceipt', { customerType: '기초' }, { customer: 'gicho' }, true],
 ])('%s %o with %o is listed: %s', (kind, fields, filter, isListed) => {
-  expect(passes(row(fields, kind), { ...blankFilter(), ...filter })).toBe(isListed)
+  expect(matchesFilter(row(fields, kind), { ...blankFilter(), ...filter })).toBe(isListed)
 })
 
 test('each line gets the period and number of its own device, once', () => {

@@ -2,16 +2,16 @@ import { $format, percentOf } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import {
+  applyTaxType,
   barcodeOf,
+  createLine,
+  enterSum,
   KIND_LABEL,
   kindsOf,
-  lineOf,
   oxygenKindOf,
   quantityOf,
   rentOf,
-  retax,
   salesOf,
-  typeSum,
   unitCostOf,
   type InvoiceLine,
   type SaleFacts,
@@ -206,7 +206,7 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
   const writeDate = (kind === 'taxInvoice' && lastEnd(claim, devices)) || today
   const lines = chargesOf(claim, kind).map(({ device, unitCost, quantity }) => {
     const date = endOf(claim, device) || writeDate
-    return lineOf({ kind: device, date, itemName: itemNameOf(device), unitCost, quantity })
+    return createLine({ kind: device, date, itemName: itemNameOf(device), unitCost, quantity })
   })
   const number = digitsOf(claim.residentNumber)
   return {
@@ -220,7 +220,7 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
     writeDate,
     isDated: false,
     taxType: '과세',
-    lines: lines.length ? lines : [lineOf({ date: writeDate, itemName: PLAIN_ITEM })],
+    lines: lines.length ? lines : [createLine({ date: writeDate, itemName: PLAIN_ITEM })],
     buyer: {
       corpName: claim.name.trim(),
       ceoName: claim.name.trim(),
@@ -299,10 +299,11 @@ export function slotOf({ kind, part, issued }: BulkRow): 'taxInvoice' | 'taxInvo
 export const setDate = (row: BulkRow, day: string): void =>
   void Object.assign(row, { writeDate: day, isDated: true })
 /** The total is what was typed, and what is sent adds up to it. */
-export const setTotal = (row: BulkRow, total: number): void => typeSum(row.lines, 'total', total, row.taxType)
+export const setTotal = (row: BulkRow, total: number): void =>
+  enterSum(row.lines, 'total', total, row.taxType)
 export function setTaxType(row: BulkRow, taxType: string): void {
   row.taxType = taxType
-  row.lines.forEach((line) => retax(line, taxType))
+  row.lines.forEach((line) => applyTaxType(line, taxType))
 }
 
 export const blankFilter = () => ({ state: 'all', receipt: 'all', customer: 'all' })
@@ -311,7 +312,7 @@ type Filter = ReturnType<typeof blankFilter>
 const RECEIPTS: Record<string, string> = { home: '가정용', mobile: '휴대용', both: '동시접수' }
 const CUSTOMERS: Record<string, string> = { chaseangwi: '차상위', gicho: '기초' }
 
-export function passes(row: BulkRow, { state, receipt, customer }: Filter): boolean {
+export function matchesFilter(row: BulkRow, { state, receipt, customer }: Filter): boolean {
   const type = row.claim.customerType.trim()
   if (row.kind === 'cashReceipt') {
     // Who pays no share needs no receipt for it; staff can still ask for them.

@@ -9,7 +9,7 @@ import LineTextsForm from './LineTextsForm.vue'
 const OVERWRITES = '⚠ 이미 입력된 값도 모두 덮어씌워집니다.'
 const buttons = { ok: '일괄 입력', cancel: '취소' }
 
-async function tellDone(rows: readonly BulkRow[], what: string): Promise<void> {
+async function showDone(rows: readonly BulkRow[], what: string): Promise<void> {
   await $dialog.alert('success', '일괄 입력 완료', `${rows.length}개 행의 ${what}`, { brief: true })
 }
 
@@ -24,7 +24,7 @@ export async function enterDates(rows: readonly BulkRow[]): Promise<void> {
   })
   if (!day) return
   rows.forEach((row) => setDate(row, day))
-  await tellDone(rows, `작성일자가 ${day}로 설정되었습니다.`)
+  await showDone(rows, `작성일자가 ${day}로 설정되었습니다.`)
 }
 
 export async function enterTotals(rows: readonly BulkRow[]): Promise<void> {
@@ -40,7 +40,7 @@ export async function enterTotals(rows: readonly BulkRow[]): Promise<void> {
   })
   if (!typed) return
   rows.forEach((row) => setTotal(row, parseAmount(typed)))
-  await tellDone(rows, '금액이 설정되었습니다.')
+  await showDone(rows, '금액이 설정되었습니다.')
 }
 
 export async function enterTaxTypes(rows: readonly BulkRow[], types: readonly string[]): Promise<void> {
@@ -55,7 +55,7 @@ export async function enterTaxTypes(rows: readonly BulkRow[], types: readonly st
   })
   if (!type) return
   rows.forEach((row) => setTaxType(row, type))
-  await tellDone(rows, `과세 형태가 ${type}로 설정되었습니다.`)
+  await showDone(rows, `과세 형태가 ${type}로 설정되었습니다.`)
 }
 
 /** Item names, specifications and remarks. */

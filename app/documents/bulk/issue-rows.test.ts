@@ -4,7 +4,7 @@ import { startForTest, type TestServer } from '../../../server/testing/server'
 import { $globalState } from '@/core'
 import { issueDocument, type Papers } from '../issuing'
 import type { BulkIssuanceRow } from '../screens'
-import { freeCancelled } from './free-cancelled'
+import { clearCancelled } from './clear-cancelled'
 import { bulkClaims, isIssued, rowOf, splitRow, type BulkKind, type BulkRow } from './bulk-rows'
 import { blankSettings } from './bulk-paper'
 import { issueRows } from './issue-rows'
@@ -140,7 +140,7 @@ test('an invoice that was cancelled at the relay frees its claim, any other one 
   })
   unknown.keys.taxInvoice = 'TI-UNKNOWN'
   const open = bulkClaims(listed)
-  await freeCancelled(open)
+  await clearCancelled(open)
   expect(open.map((claim) => isIssued(rowOf(claim, 'taxInvoice', '2026-02-05')))).toEqual([false, true, true])
   expect(records.get('oxygen_claims', offered[0].num)!.tax_invoice).toBe('')
 })

@@ -1,5 +1,5 @@
 import { failureReason } from '@/core'
-import { listKeyOf, sendToTaxOffice } from '../issuing'
+import { keyOfRecord, sendToTaxOffice } from '../issuing'
 import { pause } from '../issuing/records'
 import type { BulkSettings } from './bulk-paper'
 import type { BulkRow } from './bulk-rows'
@@ -86,7 +86,7 @@ export async function issueRows(
     const failed = jobs.filter((job) => !issued.includes(job) && !existing.includes(job))
     if (fault && failed.length) throw fault
     failed.forEach(({ row, key }, at) => {
-      const own = result?.data?.results?.find((one) => listKeyOf(one) === key)?.message
+      const own = result?.data?.results?.find((one) => keyOfRecord(one) === key)?.message
       addFailure(row, own || result?.failedResults?.[at]?.message || '팝빌에서 발행되지 않았습니다.')
     })
   }

@@ -38,9 +38,9 @@ async function askForId(submissions: readonly Submission[]): Promise<string | nu
   return typed && typed.trim()
 }
 
-const askFor = async (submitID: string) =>
+const fetchBulkResult = async (submitID: string) =>
   (await ask('GET /popbill/taxinvoice/getBulkResult', { submitID, ...relayAccount() }, { silent: true })).data
-type Told = Awaited<ReturnType<typeof askFor>>
+type BulkResult = Awaited<ReturnType<typeof fetchBulkResult>>
 
 /** What the rows of a submission tell, once it was collected. */
 const resultsOf = ({ jobs }: Submission): BulkDocumentResult[] =>
@@ -60,11 +60,11 @@ export async function lookUpResult(
   try {
     const known = submissions.find(({ id }) => id === submitID)
     const data = await withBusyDialog('결과 조회 중...', '대량 발행 결과를 조회하고 있습니다.', async () => {
-      if (!known) return askFor(submitID)
+      if (!known) return fetchBulkResult(submitID)
       await refreshResult(known)
       onCollected()
       // Of cash receipts the relay need not know anything here.
-      return askFor(submitID).catch((): Told => ({ results: resultsOf(known) }))
+      return fetchBulkResult(submitID).catch((): BulkResult => ({ results: resultsOf(known) }))
     })
     const results = data?.results ?? []
     const failed = results.filter(({ code }) => Number(code) !== 1)

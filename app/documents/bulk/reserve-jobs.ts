@@ -2,9 +2,9 @@ import { createLimiter, RefusedPayload } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import {
   issuedDocuments,
-  issuingFault,
+  issuingErrorText,
+  keyOfRecord,
   listDocuments,
-  listKeyOf,
   otherDocuments,
   type DocumentSlot,
 } from '../issuing'
@@ -35,7 +35,7 @@ async function findFreeKeys(rows: readonly BulkRow[]): Promise<string[]> {
   let keys = rows.map(keyOf)
   for (let index = BATCH_SIZE; index < 1000; index += BATCH_SIZE) {
     const listed = await listDocuments(rows[0].kind, keys)
-    const taken = new Set([...reservedKeys, ...listed.map(listKeyOf)])
+    const taken = new Set([...reservedKeys, ...listed.map(keyOfRecord)])
     if (!keys.some((key) => taken.has(key))) break
     keys = keys.map((key, at) => (taken.has(key) ? keyOf(rows[at], index + at) : key))
   }
@@ -76,7 +76,7 @@ export async function reserveJobs(rows: readonly BulkRow[], settings: BulkSettin
   const jobs = await Promise.all(
     rows.map((row, at) =>
       limit(() => reserveJob(row, keys[at], settings)).catch((error: unknown) => {
-        const reason = issuingFault(error, '발행 여부를 확인하지 못해 보내지 않았습니다.')
+        const reason = issuingErrorText(error, '발행 여부를 확인하지 못해 보내지 않았습니다.')
         reserved.failures.push({ row, reason })
         return undefined
       }),

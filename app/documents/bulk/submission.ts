@@ -1,7 +1,7 @@
 import type { BulkCashReceipt, BulkTaxInvoice, RelayDocument } from '@bridge/server'
 import { ask, createLimiter, failureReason, isOutcomeUnknown } from '@/core'
-import { isCancelled, listDocuments, listKeyOf, noteSurely, relayAccount, storedOf } from '../issuing'
-import { forgetDocument, releaseKey } from '../issuing/records'
+import { isCancelled, keyOfRecord, listDocuments, parseRecord, relayAccount, saveWithRetry } from '../issuing'
+import { clearDocument, releaseKey } from '../issuing/records'
 import { amountsOf, type BulkKind } from './bulk-rows'
 import type { Job } from './reserve-jobs'
 
@@ -131,12 +131,12 @@ interface Saved {
 
 /** Saves the documents in rows and claims. Those without a number in the result are looked up at the relay. */
 export async function saveResult({ kind, jobs }: Submission, result?: SubmissionResult): Promise<Saved> {
-  const reported = new Map((result?.data?.results ?? []).map((one) => [listKeyOf(one), one]))
-  const numbered = new Map([...reported].filter(([, one]) => storedOf(one).number))
+  const reported = new Map((result?.data?.results ?? []).map((one) => [keyOfRecord(one), one]))
+  const numbered = new Map([...reported].filter(([, one]) => parseRecord(one).number))
   const others = jobs.filter(({ key }) => !numbered.has(key))
   const listed = others.length ? await listDocuments(kind, keysOf(others)) : []
   const records = new Map<string, RelayDocument>([
-    ...listed.map((record) => [listKeyOf(record), record] as const),
+    ...listed.map((record) => [keyOfRecord(record), record] as const),
     ...numbered,
   ])
   const hasServerSaved = (result?.savedCount ?? 0) >= jobs.length - others.length
@@ -149,13 +149,13 @@ export async function saveResult({ kind, jobs }: Submission, result?: Submission
       return false
     }
     if (isCancelled(record)) {
-      await forgetDocument({ of: row.of, slot, key, number: '', date: '', amount: 0 })
+      await clearDocument({ of: row.of, slot, key, number: '', date: '', amount: 0 })
       return false
     }
-    const { number, date, amount } = storedOf(record)
+    const { number, date, amount } = parseRecord(record)
     const stored = { key, number, date: date || row.writeDate, amount: amount || amountsOf(row).total }
     row.issued[slot] = { ...stored, part: row.part }
-    if (!numbered.has(key) || !hasServerSaved) await noteSurely(row.of, slot, stored)
+    if (!numbered.has(key) || !hasServerSaved) await saveWithRetry(row.of, slot, stored)
     return true
   }
   const limit = createLimiter()

@@ -12,7 +12,7 @@ import {
 } from '@/core'
 import { today } from '@/core/text/today'
 import { useList } from '@/shell/ui'
-import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
+import { createLine, type InvoiceLine } from '../claim/invoice-lines'
 import type { BulkIssuanceRow } from '../screens'
 import {
   amountsOf,
@@ -22,8 +22,8 @@ import {
   bulkInvoice,
   isIssued,
   joinRows,
+  matchesFilter,
   ownRentsOf,
-  passes,
   rowOf,
   setDate,
   splitRow,
@@ -33,7 +33,7 @@ import {
 } from './bulk-rows'
 import { confirmWriteDates, issuedDocuments } from '../issuing'
 import { blankSettings } from './bulk-paper'
-import { freeCancelled } from './free-cancelled'
+import { clearCancelled } from './clear-cancelled'
 import { issueRows, type BulkOutcome } from './issue-rows'
 import { lookUpResult } from './look-up-result'
 import { hasPoints } from './points'
@@ -43,7 +43,7 @@ import type { Submission } from './submission'
 /** Tax invoices and cash receipts for many claims. What is typed lives here until it is issued. */
 export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: () => void) {
   const claims = reactive(bulkClaims(offered.map((claim) => markRaw({ ...claim }))))
-  freeCancelled(claims).catch((error: Error) => console.error('팝빌 취소 내역 조회 실패:', error.message))
+  clearCancelled(claims).catch((error: Error) => console.error('팝빌 취소 내역 조회 실패:', error.message))
   const rowsFor = (kind: BulkKind) => claims.map((claim) => rowOf(claim, kind, today.value))
 
   const state = reactive({
@@ -67,7 +67,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     key: 'key',
     rows: () => state.rows,
     filter: blankFilter(),
-    where: passes,
+    where: matchesFilter,
     searchIn: ({ claim }) => [claim.name, claim.orderId],
     sort: byName('asc'),
     ticks: 'kept',
@@ -104,7 +104,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
         inTurn(async () => {
           const documents = await issuedDocuments(of)
           if (documents.some(({ isUnread }) => isUnread)) return
-          renew(issued, Object.fromEntries(documents.map((one) => [one.slot, bulkInvoice(one)])))
+          replaceIssued(issued, Object.fromEntries(documents.map((one) => [one.slot, bulkInvoice(one)])))
         }).catch((error: Error) => console.error('발행 내역 로드 실패:', error.message)),
       ),
     )
@@ -127,7 +127,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
   )
 
   const addLine = (row: BulkRow) =>
-    row.lines.push(lineOf({ date: row.writeDate, itemName: '산소발생기 임대료' }, row.taxType))
+    row.lines.push(createLine({ date: row.writeDate, itemName: '산소발생기 임대료' }, row.taxType))
   const removeLine = (row: BulkRow, line: InvoiceLine) => row.lines.splice(row.lines.indexOf(line), 1)
 
   /** The claim, as its own form shows it. */
@@ -148,7 +148,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     // Documents can be issued and cancelled there, too.
     else if (one)
       await readClaim(one).then(
-        (stored) => stored && renew(one.issued, stored.issued),
+        (stored) => stored && replaceIssued(one.issued, stored.issued),
         (error: Error) => console.error('발행 내역 로드 실패:', error.message),
       )
   }
@@ -185,7 +185,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     if (state.isRunning || !rows.length) return
     state.isRunning = true
     try {
-      if (!(await mayIssue(rows, state))) return
+      if (!(await confirmRun(rows, state))) return
       const outcome = await runWithProgress(rows, state, (submission) => {
         submissions.unshift(submission)
         submissions.splice(10)
@@ -194,7 +194,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
       if (outcome.fault) list.selected = rows.filter((row) => !isIssued(row))
       else clear()
       onIssued()
-      await tellOutcome(outcome, BULK_NAMES[state.kind], rows.length)
+      await showOutcome(outcome, BULK_NAMES[state.kind], rows.length)
     } finally {
       state.isRunning = false
     }
@@ -221,7 +221,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
 }
 export type BulkIssuance = ReturnType<typeof useBulkIssuance>
 
-function renew(issued: IssuedSlots, stored: IssuedSlots): void {
+function replaceIssued(issued: IssuedSlots, stored: IssuedSlots): void {
   for (const slot of ['taxInvoice', 'taxInvoice2', 'cashReceipt'] as const) issued[slot] = stored[slot]
 }
 
@@ -235,7 +235,7 @@ export const byName = (dir: 'asc' | 'desc') => ({ key: 'name', dir, by: ({ claim
 
 type Run = Pick<BulkIssuance['state'], 'kind' | 'settings'>
 
-async function mayIssue(rows: readonly BulkRow[], { kind, settings }: Run): Promise<boolean> {
+async function confirmRun(rows: readonly BulkRow[], { kind, settings }: Run): Promise<boolean> {
   if (kind === 'cashReceipt' && settings.tradeType === '취소거래') {
     const text = '이미 발행한 현금영수증은 각 청구의 [발행 취소]로 취소해주세요.'
     await $dialog.alert('warning', '취소거래', text)
@@ -304,7 +304,7 @@ async function runWithProgress(
   }
 }
 
-async function tellOutcome(outcome: BulkOutcome, name: string, count: number): Promise<void> {
+async function showOutcome(outcome: BulkOutcome, name: string, count: number): Promise<void> {
   const { issued, existing, failures, unsent, fault } = outcome
   const isWhole = !fault && !failures.length
   const kind = isWhole ? 'success' : issued + existing ? 'warning' : 'error'

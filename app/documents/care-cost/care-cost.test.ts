@@ -3,9 +3,9 @@ import type { BasicRecipient, OxygenClaim } from '@bridge/server'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { $globalState } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
-import { claimPaper, contractOf, recipientFields, sentRecipient } from './claim-paper'
-import { recipientClaim, roundLabel } from './recipient-claim'
-import { invoicePdf } from './useTaxInvoices'
+import { createClaimPaper, createContract, recipientFields, toServerFields } from './claim-paper'
+import { createRecipientClaim, roundLabel } from './recipient-claim'
+import { createInvoicePdf } from './useTaxInvoices'
 
 const recipient: BasicRecipient = { num: 1, patient_name: '김하늘', order_id: 7 }
 const round = (num: number, fields: Partial<OxygenClaim>): OxygenClaim => ({ num, ...fields })
@@ -18,11 +18,11 @@ test('the latest round of each device counts; a chosen one counts alone, but kno
     round(1, { home_start_date: '2026-03-01', number: '5001011234567', home_oxygen_number: 'H1' }),
     round(2, { mobile_start_date: '2026-05-01', mobile_oxygen_number: 'M1', receipt_type: '휴대용' }),
   ]
-  const latest = recipientClaim({ ...recipient, home_oxygen_number: 'H9' }, rounds)
+  const latest = createRecipientClaim({ ...recipient, home_oxygen_number: 'H9' }, rounds)
   expect(latest).toMatchObject({ claimId: 2, kind: 'home', home: { number: 'H9', start: '2026-03-01' } })
-  const chosen = recipientClaim(recipient, rounds, rounds[1])
+  const chosen = createRecipientClaim(recipient, rounds, rounds[1])
   expect(chosen).toMatchObject({ kind: 'mobile', home: { start: '' }, patient: { number: '5001011234567' } })
-  expect(recipientClaim({ ...recipient, receipt_type: '휴대용' }, [])).toMatchObject({
+  expect(createRecipientClaim({ ...recipient, receipt_type: '휴대용' }, [])).toMatchObject({
     claimId: null,
     kind: 'mobile',
   })
@@ -51,41 +51,41 @@ test.each([
   ['2026-03-01', '2026-03-15', '100,000'],
   ['2026-03-01', '2026-03-16', '200,000'],
 ])('a portable device from %s to %s is claimed with %s won, and no other', (start, end, amount) => {
-  const claim = recipientClaim(recipient, [], {
+  const claim = createRecipientClaim(recipient, [], {
     receipt_type: '휴대용',
     mobile_start_date: start,
     mobile_end_date: end,
   })
-  const paper = claimPaper(claim, recipient)
+  const paper = createClaimPaper(claim, recipient)
   expect(paper.mobile).toMatchObject({ amount, period: expect.stringContaining(' ~ ') })
   expect(paper.home).toEqual({ number: '', model: '', period: '', amount: '' })
-  expect(contractOf(claim, recipient).devices).toMatchObject([{ kind: 'mobile', amount: '200,000' }])
+  expect(createContract(claim, recipient).devices).toMatchObject([{ kind: 'mobile', amount: '200,000' }])
 })
 
 test("the company's account is on the form beside the patient's, and is never stored as his", () => {
   const own = { ...recipient, bank_name: '우리은행', account_number: '77' }
   for (const row of [recipient, own])
-    expect(sentRecipient(recipientFields(row))).toMatchObject({
+    expect(toServerFields(recipientFields(row))).toMatchObject({
       bank_name: row === own ? '우리은행' : null,
       account_number: row === own ? '77' : null,
       account_holder: null,
     })
-  const claim = recipientClaim(own, [])
-  expect(contractOf(claim, own)).toMatchObject({
+  const claim = createRecipientClaim(own, [])
+  expect(createContract(claim, own)).toMatchObject({
     isPatientsAccount: true,
     bank: '우리은행, 77, 한빛메디케어',
   })
-  expect(contractOf(claim, recipient).bank).toBe('우리은행, 1002, 한빛, 한빛메디케어')
+  expect(createContract(claim, recipient).bank).toBe('우리은행, 1002, 한빛, 한빛메디케어')
   const company = { bank: '우리은행', number: '1002', holder: '한빛', resident: '214' }
-  expect(claimPaper(claim, own)).toMatchObject({ payee: '1', companyAccount: company })
-  expect(claimPaper(claim, recipient)).toMatchObject({ payee: '2', companyAccount: company })
+  expect(createClaimPaper(claim, own)).toMatchObject({ payee: '1', companyAccount: company })
+  expect(createClaimPaper(claim, recipient)).toMatchObject({ payee: '2', companyAccount: company })
 })
 
 test('the PDF of tax invoices has margins that printers can keep', async () => {
   fakeServer({ 'POST /popbill/taxinvoice/getMassPrintURL': () => ({ url: 'https://relay.example' }) })
   const urlToPDF = vi.fn(async (_: { options?: PdfRequestOptions }) => ({ success: true, data: '' }))
   window.DesktopBridge = { urlToPDF } as unknown as typeof window.DesktopBridge
-  await invoicePdf('세금계산서.pdf', [])
+  await createInvoicePdf('세금계산서.pdf', [])
   window.DesktopBridge = undefined
   const { marginType, ...sides } = urlToPDF.mock.calls[0][0].options!.margins!
   expect([marginType, Math.min(...Object.values(sides))]).toEqual(['custom', 0.2])

@@ -3,9 +3,9 @@ import { $globalState, formatPhoneNumber, todayInKorea } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import { dottedDay } from '@/shell/papers'
 import {
-  bankLineOf,
-  keptBankLine,
-  standardContract,
+  createStandardContract,
+  joinBankLine,
+  readBankLine,
   type ContractDevice,
   type StandardContract,
 } from '../contracts/standard/standard-contract'
@@ -81,7 +81,7 @@ function claimedDevice(claim: RecipientClaim, side: 'home' | 'mobile'): ClaimedD
   }
 }
 
-export function claimPaper(claim: RecipientClaim, recipient: BasicRecipient): ClaimPaper {
+export function createClaimPaper(claim: RecipientClaim, recipient: BasicRecipient): ClaimPaper {
   const { name, number, address } = claim.patient
   const phone = formatPhoneNumber(claim.patient.phone)
   return {
@@ -128,7 +128,7 @@ export const recipientFields = (row: BasicRecipient): RecipientFields => ({
 })
 
 /** The same fields as the server names them. */
-export const sentRecipient = ({
+export const toServerFields = ({
   guarantee,
   institution,
   institutionCode,
@@ -146,7 +146,7 @@ export const sentRecipient = ({
 })
 
 /** The contract of the same patient and devices. */
-export function contractOf(claim: RecipientClaim, row: BasicRecipient): StandardContract {
+export function createContract(claim: RecipientClaim, row: BasicRecipient): StandardContract {
   const isBoth = claim.kind === 'both'
   const device = (kind: 'home' | 'mobile'): ContractDevice => {
     const { number, model, start, end, contractStart, contractEnd } = claim[kind]
@@ -162,10 +162,10 @@ export function contractOf(claim: RecipientClaim, row: BasicRecipient): Standard
   }
   const isPatientsAccount = hasOwnAccount(row)
   const account = isPatientsAccount ? ownAccount(row) : companyAccount()
-  const bank = bankLineOf(account.bank, account.number, account.holder)
-  return standardContract({
+  const bank = joinBankLine(account.bank, account.number, account.holder)
+  return createStandardContract({
     devices: claim.kind === 'both' ? [device('home'), device('mobile')] : [device(claim.kind)],
-    bank: bank ? bankLineOf(bank, $globalState.company) : keptBankLine(),
+    bank: bank ? joinBankLine(bank, $globalState.company) : readBankLine(),
     isPatientsAccount,
     customer: {
       name: claim.patient.name,

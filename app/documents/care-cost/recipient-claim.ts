@@ -50,7 +50,7 @@ function kindOf(row: ClaimRow, { receipt_type }: BasicRecipient, isChosen: boole
 }
 
 /** What the papers say of a recipient. Of one that is chosen the round alone counts, else the latest of each device. */
-export function recipientClaim(
+export function createRecipientClaim(
   recipient: BasicRecipient,
   rows: readonly ClaimRow[],
   chosen?: ClaimRow,

@@ -3,10 +3,10 @@ import { createLimiter, failureReason, isReported, type RunOutcome } from '@/cor
 import { makePapers, readSignature } from '@/shell/papers'
 import type { IssuedDocument } from '../issuing'
 import { joinPdfs } from '../paper-set'
-import { claimPaper, contractOf, recipientFields } from './claim-paper'
-import { readRounds, recipientClaim } from './recipient-claim'
+import { createClaimPaper, createContract, recipientFields } from './claim-paper'
+import { createRecipientClaim, readRounds } from './recipient-claim'
 import RecipientPapersView, { type RecipientPapers } from './RecipientPapers.vue'
-import { invoicePdf, readInvoices } from './useTaxInvoices'
+import { createInvoicePdf, readInvoices } from './useTaxInvoices'
 
 export type RecipientPaper = 'claim' | 'contract' | 'taxInvoice'
 
@@ -47,7 +47,7 @@ export async function makeRecipientPapers(
   async function prepare(recipient: BasicRecipient): Promise<Prepared | null> {
     const name = nameOf(recipient)
     try {
-      const claim = recipientClaim(recipient, (await readRounds(recipient)).known)
+      const claim = createRecipientClaim(recipient, (await readRounds(recipient)).known)
       const signature = await readSignature(claim.patient).catch((error) => {
         if (isReported(error)) throw error
         outcome.notes.push(`${name}: 서명을 불러오지 못해 서명 없이 만들었습니다.`)
@@ -64,8 +64,8 @@ export async function makeRecipientPapers(
       else if (wanted.includes('taxInvoice') && !invoices.length) result.withoutInvoice.push(name)
       const papers: RecipientPapers = {
         name,
-        claim: wanted.includes('claim') ? { ...claimPaper(claim, recipient), signature } : null,
-        contract: wanted.includes('contract') ? { ...contractOf(claim, recipient), signature } : null,
+        claim: wanted.includes('claim') ? { ...createClaimPaper(claim, recipient), signature } : null,
+        contract: wanted.includes('contract') ? { ...createContract(claim, recipient), signature } : null,
         fields: recipientFields(recipient),
       }
       return { recipient, papers, invoices: invoices ?? [] }
@@ -82,7 +82,7 @@ export async function makeRecipientPapers(
   // An outside page takes seconds to build itself up: several do so at a time, and while the forms are printed.
   const attached = prepared.map(({ recipient, invoices }) =>
     inTurn(() =>
-      Promise.allSettled([invoices.length ? invoicePdf(fileName, invoices) : null, more(recipient)]),
+      Promise.allSettled([invoices.length ? createInvoicePdf(fileName, invoices) : null, more(recipient)]),
     ),
   )
   const forms = prepared.map(({ papers }) => papers).filter(({ claim, contract }) => claim || contract)

@@ -3,7 +3,7 @@ import type { BasicRecipient, OxygenClaim } from '@bridge/server'
 import { $dialog, $toast, ask, overwrite, showFailure } from '@/core'
 import { textOf } from '@/core/text/text'
 import { useForm, useQuery } from '@/shell/ui'
-import { recipientFields, sentRecipient, type RecipientFields } from './claim-paper'
+import { recipientFields, toServerFields, type RecipientFields } from './claim-paper'
 import { VISITS } from './claim-texts'
 import { readRounds } from './recipient-claim'
 
@@ -47,7 +47,7 @@ export function useRecipient(given: BasicRecipient, told: { read(): void; saved(
       const stored = data.find(({ num }) => num === row.num)
       if (!stored) return undefined
       const fields = recipientFields(stored)
-      Object.assign(row, sentRecipient(fields))
+      Object.assign(row, toServerFields(fields))
       if (form.state) {
         const claims = await readRounds(row)
         rounds.value = claims.rounds
@@ -64,7 +64,7 @@ export function useRecipient(given: BasicRecipient, told: { read(): void; saved(
       account: '수령 계좌',
     },
     async save(fields, request) {
-      const sent = sentRecipient(fields)
+      const sent = toServerFields(fields)
       await ask('PUT /updateBasicRecipient', { num: row.num, ...sent }, request)
       Object.assign(row, sent)
     },

@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import { $dialog, $globalState, ask, desktop, openScreen, RefusedPayload } from '@/core'
-import { documentAddress, issuedDocuments, kindOf, relayAccount, type IssuedDocument } from '../issuing'
+import { fetchDocumentUrl, issuedDocuments, kindOf, relayAccount, type IssuedDocument } from '../issuing'
 
 interface OfClaim {
   orderId: number | null
@@ -15,7 +15,7 @@ export const readInvoices = async ({ orderId, claimId }: OfClaim): Promise<Issue
     : []
 
 /** Where the relay prints all of them at once. */
-export async function invoicePrintAddress(invoices: readonly IssuedDocument[]): Promise<string> {
+export async function fetchPrintUrl(invoices: readonly IssuedDocument[]): Promise<string> {
   const { url } = await ask(
     'POST /popbill/taxinvoice/getMassPrintURL',
     { mgtKeyList: invoices.map(({ key }) => key), ...relayAccount() },
@@ -29,11 +29,11 @@ export async function invoicePrintAddress(invoices: readonly IssuedDocument[]): 
 const MARGIN = 0.2
 
 /** Two invoices fit on one page. */
-export async function invoicePdf(fileName: string, invoices: readonly IssuedDocument[]): Promise<File> {
+export async function createInvoicePdf(fileName: string, invoices: readonly IssuedDocument[]): Promise<File> {
   const host = desktop()
   if (!host) throw new RefusedPayload('세금계산서는 데스크탑 앱에서만 PDF로 만들 수 있습니다.')
   const made = await host.urlToPDF({
-    url: await invoicePrintAddress(invoices),
+    url: await fetchPrintUrl(invoices),
     options: {
       pageSize: 'A4',
       landscape: false,
@@ -91,7 +91,7 @@ export function useTaxInvoices(claim: () => OfClaim, isInSight: () => boolean) {
         fault = '팝빌 연동 정보가 설정되지 않았습니다.'
       } else {
         try {
-          for (const invoice of invoices.list) pages[invoice.slot] = await documentAddress(invoice)
+          for (const invoice of invoices.list) pages[invoice.slot] = await fetchDocumentUrl(invoice)
           if (!Object.values(pages).some(Boolean)) fault = '세금계산서 문서 URL을 가져올 수 없습니다.'
         } catch (error) {
           console.error('팝빌 세금계산서 URL 조회 실패:', (error as Error).message)

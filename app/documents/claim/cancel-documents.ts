@@ -13,7 +13,7 @@ const REPORTED = dialogParagraph(
   3. <b>[수정발행]</b>을 통해 처리해주세요`,
 )
 
-async function cancelAndTell(
+async function cancelAndReport(
   state: Issuance,
   document: IssuedDocument,
   done: string,
@@ -21,9 +21,9 @@ async function cancelAndTell(
 ): Promise<boolean> {
   const busy = $dialog.busy('발행 취소 중...', '팝빌에 취소를 요청하고 있습니다.')
   try {
-    const { outcome, isForgotten } = await cancelDocument(document)
+    const { outcome, isCleared } = await cancelDocument(document)
     state.drop(document)
-    const unnoted = isForgotten ? '' : '\n시스템 기록은 다음에 이 화면을 열 때 정리됩니다.'
+    const unnoted = isCleared ? '' : '\n시스템 기록은 다음에 이 화면을 열 때 정리됩니다.'
     if (outcome === 'reported') {
       await $dialog.alert('info', '국세청 전송 완료 상태', undefined, { html: REPORTED })
     } else await $dialog.alert('success', '취소 완료', done + unnoted)
@@ -80,7 +80,7 @@ export const cancelInvoice = (state: Issuance): Promise<void> =>
       return $dialog.alert('warning', '문서번호 없음', '전자세금계산서 문서번호를 찾을 수 없습니다.')
     }
     const fallback = '전자세금계산서 발행 취소 중 오류가 발생했습니다.'
-    if (await cancelAndTell(state, invoice, `${name} 발행이 취소되었습니다.`, fallback)) {
+    if (await cancelAndReport(state, invoice, `${name} 발행이 취소되었습니다.`, fallback)) {
       news.push({ type: slot, status: 'cancelled' })
     }
   })
@@ -104,7 +104,7 @@ export const cancelReceipt = (state: Issuance): Promise<void> =>
       return $dialog.alert('warning', '승인번호 없음', text)
     }
     const fallback = '현금영수증 취소 발행 중 오류가 발생했습니다.'
-    if (await cancelAndTell(state, receipt, '현금영수증 취소 문서가 발행되었습니다.', fallback)) {
+    if (await cancelAndReport(state, receipt, '현금영수증 취소 문서가 발행되었습니다.', fallback)) {
       news.push({ type: 'cashReceipt', status: 'cancelled' })
     }
   })

@@ -3,7 +3,14 @@ import type { StoredLine } from '@bridge/server'
 import { sumOf, type IssuedDocument } from '../issuing'
 import { factsOf, productsOf } from './claim-facts'
 import { asIssued } from './document-details'
-import { invoiceLines, receiptAmounts, retax, salesOf, typeSum, writeDateOf } from './invoice-lines'
+import {
+  applyTaxType,
+  createInvoiceLines,
+  enterSum,
+  receiptAmounts,
+  salesOf,
+  writeDateOf,
+} from './invoice-lines'
 import { openLines } from './issued-lines'
 
 const rented = (name2: string, rentprice: number, more = {}) =>
@@ -53,13 +60,13 @@ test.each([
     10_000,
   ],
 ])('%s', (_, facts, invoiced, paid) => {
-  expect(invoiceLines(facts, '2026-03-01').map(({ supply, tax }) => supply + tax)).toEqual(invoiced)
+  expect(createInvoiceLines(facts, '2026-03-01').map(({ supply, tax }) => supply + tax)).toEqual(invoiced)
   expect(receiptAmounts(facts).total).toBe(paid)
 })
 
 test('lines name the device, its use and its last day; a missing device is said to be filled in', () => {
   const facts = oxygen('동시접수', '일반', [rented('휴대용', 200_000, { options: { bcode: ['P-7'] } })])
-  expect(invoiceLines(facts, '2026-03-01')).toMatchObject([
+  expect(createInvoiceLines(facts, '2026-03-01')).toMatchObject([
     {
       itemName: '가정용 산소발생기 임대료 (2026-01-05 ~ 2026-02-04)',
       date: '2026-02-04',
@@ -79,7 +86,7 @@ test('other claims: whole prices, the claimed amount of a device, a share of 30 
     sold('연속혈당 센서', 90_000, 2),
     sold('침', 10_000),
   ])
-  expect(invoiceLines(diabetes, '')).toMatchObject([
+  expect(createInvoiceLines(diabetes, '')).toMatchObject([
     { unitCost: 90_000, quantity: 2, date: '2026-01-07' },
     { unitCost: 10_000 },
   ])
@@ -93,10 +100,10 @@ test('other claims: whole prices, the claimed amount of a device, a share of 30 
   expect(receiptAmounts(factsOf('diabetes', exempt, {}, [sold('침', 80_000, 3)])).total).toBe(78_000)
   const claim = { claim_amount: '1,881,000', personal_amount: 209_000, model_name: 'PW-1' }
   const device = factsOf('assistance', claim, {}, [sold('전동휠체어', 2_090_000)])
-  expect(invoiceLines(device, '')).toMatchObject([{ unitCost: 1_881_000 }])
+  expect(createInvoiceLines(device, '')).toMatchObject([{ unitCost: 1_881_000 }])
   expect(receiptAmounts(device).total).toBe(209_000)
   const costs = (...names: string[]) =>
-    invoiceLines(
+    createInvoiceLines(
       factsOf(
         'assistance',
         claim,
@@ -123,15 +130,15 @@ test.each([
   [100, '과세'],
   [99_999, '면세'],
 ])('a typed total of %i goes out to the won, %s', (total, taxType) => {
-  const lines = invoiceLines(oxygen('동시접수'), '')
-  typeSum(lines, 'total', total, taxType)
+  const lines = createInvoiceLines(oxygen('동시접수'), '')
+  enterSum(lines, 'total', total, taxType)
   expect(sumOf(lines).total).toBe(total)
-  lines.forEach((line) => retax(line, '영세'))
+  lines.forEach((line) => applyTaxType(line, '영세'))
   expect(sumOf(lines)).toEqual({ supply: total, tax: 0, total })
-  typeSum(lines, 'tax', 500, '영세')
-  typeSum(lines, 'supply', 7_000, '영세')
+  enterSum(lines, 'tax', 500, '영세')
+  enterSum(lines, 'supply', 7_000, '영세')
   expect(sumOf(lines)).toEqual({ supply: 7_000, tax: 0, total: 7_000 })
-  typeSum(lines, 'tax', 500, '과세')
+  enterSum(lines, 'tax', 500, '과세')
   expect(sumOf(lines).total).toBe(7_500)
 })
 
@@ -145,7 +152,7 @@ test.each<[string, Partial<IssuedDocument>, string[]]>([
   ['one from elsewhere, whatever it is over', { key: '', amount: 180_000 }, []],
   ['one whose lines were renamed, by its key', { key: 'TI1767225600000M', record: {} }, ['home']],
 ])('%s leaves open what it does not hold', (_, invoice, left) => {
-  const lines = invoiceLines(oxygen('동시접수'), '')
+  const lines = createInvoiceLines(oxygen('동시접수'), '')
   expect(openLines(lines, [invoice as IssuedDocument]).map(({ kind }) => kind)).toEqual(left)
 })
 

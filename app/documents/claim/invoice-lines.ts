@@ -2,15 +2,15 @@ import type { StoredLine } from '@bridge/server'
 import { percentOf } from '@/core'
 import { diabetesTotalsOf } from '@/claims'
 import {
+  distribute,
+  enterAmount,
   invoiceTariff,
   isShortUse,
   OXYGEN_DEFAULT_RENT,
   oxygenRent,
   paysNoShare,
   splitTax,
-  spread,
   sumOf,
-  typeAmount,
   type Amounts,
   type OxygenKind,
 } from '../issuing'
@@ -146,16 +146,16 @@ const totalOf = ({ supply, tax }: InvoiceLine) => supply + tax
 
 let lastId = 0
 /** The amounts follow from quantity, price and tax type. */
-export function reckon(line: InvoiceLine, taxType: string): void {
+export function computeAmounts(line: InvoiceLine, taxType: string): void {
   const { supply, tax } = splitTax(Math.round(line.quantity * line.unitCost), taxType)
   Object.assign(line, { supply, tax })
 }
 /** Another tax type leaves the totals as they are. */
-export function retax(line: InvoiceLine, taxType: string): void {
+export function applyTaxType(line: InvoiceLine, taxType: string): void {
   const { supply, tax } = splitTax(totalOf(line), taxType)
   Object.assign(line, { supply, tax })
 }
-export function lineOf(fields: Partial<InvoiceLine>, taxType = '과세'): InvoiceLine {
+export function createLine(fields: Partial<InvoiceLine>, taxType = '과세'): InvoiceLine {
   const line = {
     id: ++lastId,
     kind: null,
@@ -169,21 +169,21 @@ export function lineOf(fields: Partial<InvoiceLine>, taxType = '과세'): Invoic
     remark: '',
     ...fields,
   }
-  reckon(line, taxType)
+  computeAmounts(line, taxType)
   return line
 }
 
-export function invoiceLines(facts: ClaimFacts, today: string): InvoiceLine[] {
+export function createInvoiceLines(facts: ClaimFacts, today: string): InvoiceLine[] {
   const sales = salesOf(facts)
   if (!sales.length) {
     if (!facts.taxInvoiceAmount) return []
     const itemName = facts.claimType === 'oxygen' ? '산소치료' : '당뇨소모성재료'
     const date = writeDateOf(facts, today)
-    return [lineOf({ date, itemName, unitCost: facts.taxInvoiceAmount })]
+    return [createLine({ date, itemName, unitCost: facts.taxInvoiceAmount })]
   }
   const claimed = claimedSale(sales, facts)
   return sales.map((sale) =>
-    lineOf({
+    createLine({
       kind: sale.kind,
       date: dateOf(sale, facts) || today,
       itemName: itemNameOf(sale, facts),
@@ -230,11 +230,11 @@ export function receiptItemName(facts: ClaimFacts): string {
 }
 
 /** A sum that was typed goes over the lines, so that what is sent adds up to what is shown. */
-export function typeSum(lines: InvoiceLine[], what: keyof Amounts, typed: number, taxType: string): void {
-  const shares = spread(typed, lines.map(totalOf))
+export function enterSum(lines: InvoiceLine[], what: keyof Amounts, typed: number, taxType: string): void {
+  const shares = distribute(typed, lines.map(totalOf))
   lines.forEach((line, at) => {
     const amounts = { supply: line.supply, tax: line.tax, total: totalOf(line) }
-    typeAmount(amounts, what, shares[at], taxType)
+    enterAmount(amounts, what, shares[at], taxType)
     const { supply, tax, total } = amounts
     Object.assign(line, { supply, tax, unitCost: Math.round(total / (line.quantity || 1)) })
   })

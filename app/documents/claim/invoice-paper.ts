@@ -28,7 +28,7 @@ export const blankInvoice = (facts: ClaimFacts | null, writeDate: string) => ({
 })
 type InvoiceForm = ReturnType<typeof blankInvoice>
 
-export function invoicePaper(
+export function createInvoicePaper(
   { isDated: _, ...form }: InvoiceForm,
   lines: readonly InvoiceLine[],
   writeDate: string,
@@ -72,7 +72,7 @@ export function blankReceipt(facts: ClaimFacts | null) {
 }
 type ReceiptForm = ReturnType<typeof blankReceipt>
 
-export const receiptPaper = (form: ReceiptForm, customerName: string): Papers['cashReceipt'] => ({
+export const createReceiptPaper = (form: ReceiptForm, customerName: string): Papers['cashReceipt'] => ({
   tradeType: form.tradeType,
   tradeUsage: form.tradeUsage,
   tradeOpt: '일반',

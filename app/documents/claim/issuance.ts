@@ -3,10 +3,10 @@ import type { DocumentClaimType } from '@bridge/server'
 import { failureReason } from '@/core'
 import { today } from '@/core/text/today'
 import {
+  enterAmount,
   issuedDocuments,
   partOfInvoice,
   sumOf,
-  typeAmount,
   type Amounts,
   type DocumentOwner,
   type DocumentSlot,
@@ -15,12 +15,12 @@ import {
 } from '../issuing'
 import { readClaimFacts, type ClaimFacts } from './claim-facts'
 import {
-  invoiceLines,
+  applyTaxType,
+  createInvoiceLines,
+  createLine,
+  enterSum,
   KIND_LABEL,
-  lineOf,
-  retax,
   salesOf,
-  typeSum,
   writeDateOf,
   type InvoiceLine,
 } from './invoice-lines'
@@ -96,7 +96,7 @@ export function createIssuance(
     setTotal,
     setReceipt,
     setTaxation,
-    addLine: (): void => void state.lines.push(lineOf({ date: state.invoice.writeDate, isAdded: true })),
+    addLine: (): void => void state.lines.push(createLine({ date: state.invoice.writeDate, isAdded: true })),
     removeLine: (line: InvoiceLine): void => void state.lines.splice(state.lines.indexOf(line), 1),
   })
 
@@ -117,7 +117,7 @@ export function createIssuance(
       facts.patientType ||= patientType
       state.facts = facts
       state.invoice = blankInvoice(facts, writeDateOf(facts, today.value))
-      state.lines = invoiceLines(facts, today.value)
+      state.lines = createInvoiceLines(facts, today.value)
       state.receipt = blankReceipt(facts)
       state.settle()
       state.phase = 'ready'
@@ -141,7 +141,7 @@ export function createIssuance(
 
   function setTaxType(taxType: string): void {
     state.invoice.taxType = taxType
-    state.open.forEach((line) => retax(line, taxType))
+    state.open.forEach((line) => applyTaxType(line, taxType))
   }
   function setInvoiceeType(type: string): void {
     const numbers: Record<string, string> = {
@@ -151,10 +151,10 @@ export function createIssuance(
     Object.assign(state.invoice, { invoiceeType: type, invoiceeCorpNum: numbers[type] ?? '' })
   }
   function setTotal(part: keyof Amounts, typed: number): void {
-    typeSum(state.open, part, typed, state.invoice.taxType)
+    enterSum(state.open, part, typed, state.invoice.taxType)
   }
   function setReceipt(part: keyof Amounts, typed: number): void {
-    typeAmount(state.receipt, part, typed, state.receipt.taxationType)
+    enterAmount(state.receipt, part, typed, state.receipt.taxationType)
   }
   function setTaxation(type: string): void {
     state.receipt.taxationType = type

@@ -1,17 +1,17 @@
 import { $dialog, dialogDangerNote, dialogParagraph, emitPageEvent, escapeHtml } from '@/core'
 import {
+  confirmSecondDocument,
   confirmWriteDates,
   issueDocument,
-  mayIssueBeside,
   sendToTaxOffice,
+  showIssuingError,
   sumOf,
-  tellIssuingFault,
   type Issued,
   type IssuedDocument,
   type OxygenKind,
 } from '../issuing'
 import { KIND_LABEL, receiptItemName, type InvoiceLine } from './invoice-lines'
-import { invoicePaper, receiptPaper } from './invoice-paper'
+import { createInvoicePaper, createReceiptPaper } from './invoice-paper'
 import InvoicePreview from './InvoicePreview.vue'
 import type { Issuance, Running } from './issuance'
 
@@ -53,19 +53,19 @@ function writeDateFor({ invoice, facts }: Issuance, lines: InvoiceLine[], kind: 
   return last || facts?.use[kind].end || facts?.oxygenEnd || facts?.rentalEnd || invoice.writeDate
 }
 
-async function nothingToIssue(kind: OxygenKind | null): Promise<false> {
+async function warnNoLines(kind: OxygenKind | null): Promise<false> {
   const text = kind ? `${KIND_LABEL[kind]} 품목을 찾을 수 없습니다.` : '발행하지 않은 품목이 없습니다.'
   await $dialog.alert('warning', '발행할 품목 없음', text)
   return false
 }
 
-async function nothingToPay(): Promise<false> {
+async function warnNoAmount(): Promise<false> {
   await $dialog.alert('warning', '발행할 금액 없음', '합계금액이 0원입니다. 금액을 입력한 뒤 발행해주세요.')
   return false
 }
 
 /** Issued once, and the result told when it is no plain success. Null: nothing was issued. */
-async function issueAndTell(
+async function issueAndReport(
   title: string,
   text: string,
   name: string,
@@ -81,12 +81,12 @@ async function issueAndTell(
         '이미 발행된 문서',
         `${name} 이미 발행되어 있어 새로 발행하지 않았습니다.\n발행 내역을 확인해주세요.`,
       )
-    } else if (!issued.isNoted) await tellUnnoted(name, issued.document)
+    } else if (!issued.isSaved) await warnNotSaved(name, issued.document)
     return issued
   } catch (error) {
     busy.close()
     console.error(`${title}:`, (error as Error).message)
-    await tellIssuingFault(
+    await showIssuingError(
       error,
       `${title.startsWith('현금') ? '현금영수증' : '전자세금계산서'} 발행 중 오류가 발생했습니다.`,
     )
@@ -94,7 +94,7 @@ async function issueAndTell(
   }
 }
 
-function tellUnnoted(name: string, { key }: IssuedDocument): Promise<void> {
+function warnNotSaved(name: string, { key }: IssuedDocument): Promise<void> {
   const html =
     dialogParagraph(`${escapeHtml(name)} <b>팝빌에 발행됐지만 시스템 저장에 실패</b>했습니다.`) +
     dialogDangerNote('재발행하지 마세요.') +
@@ -114,25 +114,25 @@ async function keep(state: Issuance, { outcome, document }: Issued, lines?: Invo
 async function mayInvoice(state: Issuance, kind: OxygenKind | null): Promise<boolean> {
   await state.readHistory()
   if (state.isHistoryKnown && !state.invoices.some(({ isUnread }) => isUnread)) {
-    return mayIssueBesideOthers(state, 'taxInvoice', kind)
+    return confirmSecond(state, 'taxInvoice', kind)
   }
-  await tellUnknown()
+  await warnHistoryUnknown()
   return false
 }
-const tellUnknown = () =>
+const warnHistoryUnknown = () =>
   $dialog.alert(
     'warning',
     '발행 여부 확인 필요',
     '이미 발행된 문서가 있는지 확인하지 못해 아직 보내지 않았습니다. 잠시 후 다시 시도해주세요.',
   )
-const mayIssueBesideOthers = (
+const confirmSecond = (
   { of }: Issuance,
   document: 'taxInvoice' | 'cashReceipt',
   kind: OxygenKind | null = null,
 ): Promise<boolean> =>
-  mayIssueBeside(of, document, kind).catch(async (error: Error) => {
+  confirmSecondDocument(of, document, kind).catch(async (error: Error) => {
     console.error('발행 내역 확인 실패:', error.message)
-    await tellUnknown()
+    await warnHistoryUnknown()
     return false
   })
 
@@ -145,14 +145,14 @@ async function sendInvoice(
 ): Promise<boolean> {
   if (!news.length && !(await mayInvoice(state, kind))) return false
   const lines = linesOf(state, kind)
-  if (!lines.length) return nothingToIssue(kind)
-  if (sumOf(lines).total <= 0) return nothingToPay()
+  if (!lines.length) return warnNoLines(kind)
+  if (sumOf(lines).total <= 0) return warnNoAmount()
   const day = await confirmWriteDates([writeDateFor(state, lines, kind)])
   if (day === null) return false
   if (day) Object.assign(state.invoice, { writeDate: day, isDated: true })
   const name = `전자세금계산서(${kind ? KIND_LABEL[kind] : numberOf(slot)})`
-  const paper = invoicePaper(state.invoice, lines, writeDateFor(state, lines, kind))
-  const issued = await issueAndTell(
+  const paper = createInvoicePaper(state.invoice, lines, writeDateFor(state, lines, kind))
+  const issued = await issueAndReport(
     `${name} 발행 중...`,
     '팝빌에 전자세금계산서를 접수하고 있습니다.',
     `${name}는`,
@@ -161,7 +161,7 @@ async function sendInvoice(
   if (!issued) return false
   await keep(state, issued, lines)
   news.push({ type: slot, status: 'issued' })
-  if (issued.outcome === 'issued' && issued.isNoted) await offerToSend(name, issued.document)
+  if (issued.outcome === 'issued' && issued.isSaved) await offerToSend(name, issued.document)
   return true
 }
 
@@ -233,7 +233,7 @@ function preview(
 export const issueSplit = (state: Issuance): Promise<void> =>
   runOperation(state, 'split', async (news) => {
     for (const kind of ['home', 'mobile'] as const) {
-      if (!linesOf(state, kind).length) return nothingToIssue(kind)
+      if (!linesOf(state, kind).length) return warnNoLines(kind)
     }
     const answer = await preview(state, ['home', 'mobile'], {
       title: '분리발행',
@@ -268,7 +268,7 @@ export const issueSingle = (state: Issuance): Promise<void> =>
   runOperation(state, 'single', async (news) => {
     const kind = await chooseKind(state)
     if (!kind) return
-    if (!linesOf(state, kind).length) return nothingToIssue(kind)
+    if (!linesOf(state, kind).length) return warnNoLines(kind)
     const answer = await preview(state, [kind], {
       title: `${KIND_LABEL[kind]} 세금계산서 발행`,
       ok: '발행',
@@ -291,19 +291,20 @@ export const issueReceipt = (state: Issuance): Promise<void> =>
       const text = '이미 발행한 현금영수증은 발행 내역의 [발행 취소]로 취소해주세요.'
       return $dialog.alert('warning', '취소거래', text)
     }
-    if (receipt.total <= 0) return nothingToPay()
-    if (!(await mayIssueBesideOthers(state, 'cashReceipt'))) return
+    if (receipt.total <= 0) return warnNoAmount()
+    if (!(await confirmSecond(state, 'cashReceipt'))) return
     const itemName = receipt.itemName.trim() || (facts ? receiptItemName(facts) : '')
-    const issued = await issueAndTell(
+    const issued = await issueAndReport(
       '현금영수증 발행 중...',
       '팝빌에 현금영수증을 접수하고 있습니다.',
       '현금영수증은',
-      () => issueDocument('cashReceipt', receiptPaper({ ...receipt, itemName }, facts?.name ?? ''), { of }),
+      () =>
+        issueDocument('cashReceipt', createReceiptPaper({ ...receipt, itemName }, facts?.name ?? ''), { of }),
     )
     if (!issued) return
     await keep(state, issued)
     news.push({ type: 'cashReceipt', status: 'issued' })
-    if (issued.outcome === 'issued' && issued.isNoted) {
+    if (issued.outcome === 'issued' && issued.isSaved) {
       await $dialog.alert('success', '발행 완료', '현금영수증이 성공적으로 발행되었습니다.')
     }
   })

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { AssistiveClaim } from '@bridge/server'
-import { claimPaper, sentClaimPaper } from './assistive/claim-paper'
-import { careCostAuthorization, periodText } from './care-cost/authorization'
+import { createClaimPaper, toServerFields } from './assistive/claim-paper'
+import { createCareCostAuthorization, periodText } from './care-cost/authorization'
 import { documentsOf } from './documents'
-import { hearingContract } from './hearing/hearing-contract'
+import { createHearingContract } from './hearing/hearing-contract'
 import { accountText, factsOf, isHomeUse } from './order-facts'
 import type { PaperOrder } from '../screens'
-import { standardContract } from './standard/standard-contract'
+import { createStandardContract } from './standard/standard-contract'
 
 const item = (fields: Partial<PaperOrder['lines'][number]['item']>) => ({
   category: '',
@@ -80,9 +80,9 @@ test('what the order has is ticked; the contract is about its devices, without a
   expect(facts.devices.map(({ model, period }) => [model, period])).toEqual([
     ['P2', '2024.02.29 ~ 2025.02.28'],
   ])
-  const paper = careCostAuthorization(facts)
+  const paper = createCareCostAuthorization(facts)
   expect(periodText(paper)).toBe('2024년 02월 29일부터 2029년 02월 27일까지 (최장 5년)')
-  expect(standardContract({ customer: facts.customer }).customer).toMatchObject({
+  expect(createStandardContract({ customer: facts.customer }).customer).toMatchObject({
     patient: '김하늘',
     relation: '본인',
     phone: '031-123-4567',
@@ -104,9 +104,9 @@ const row: AssistiveClaim = {
 
 test('a claim keeps the number of its item, its dates and its stage when its form is saved', () => {
   const facts = factsOf(order([]))
-  const paper = claimPaper(row, facts)
+  const paper = createClaimPaper(row, facts)
   expect(paper).toMatchObject({ deviceItem: '전동휠체어 가군', actualPurchaseAmount: '1,450,000' })
-  const unchanged = sentClaimPaper(paper, row)
+  const unchanged = toServerFields(paper, row)
   expect(unchanged).toMatchObject({
     assistanceDeviceCategory: '1704 전동휠체어 가군',
     purchaseDate: '2026-11-20',
@@ -114,14 +114,14 @@ test('a claim keeps the number of its item, its dates and its stage when its for
     residentNumber: '5001012000001',
   })
   expect(unchanged).not.toHaveProperty('status')
-  const changed = sentClaimPaper({ ...paper, deviceItem: '전동휠체어 나군' }, row)
+  const changed = toServerFields({ ...paper, deviceItem: '전동휠체어 나군' }, row)
   expect(changed.assistanceDeviceCategory).toBe('1704 전동휠체어 나군')
-  const renumbered = sentClaimPaper({ ...paper, deviceItem: '1705 의료용 스쿠터' }, row)
+  const renumbered = toServerFields({ ...paper, deviceItem: '1705 의료용 스쿠터' }, row)
   expect(renumbered.assistanceDeviceCategory).toBe('1705 의료용 스쿠터')
 })
 
 test('a hearing aid stands at its ear', () => {
-  const { left, right, total, customer } = hearingContract(row, factsOf(order([])))
+  const { left, right, total, customer } = createHearingContract(row, factsOf(order([])))
   expect([left.model, right.model, total, customer.birth]).toEqual(['GD-H1', '', '1,450,000', '1950.01.01'])
 })
 

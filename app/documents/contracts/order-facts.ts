@@ -3,27 +3,33 @@ import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import { dottedDay } from '@/shell/papers'
 import type { PaperOrder } from '../screens'
-import { bankLineOf, ownCompany, type ContractDevice } from './standard/standard-contract'
+import { joinBankLine, ownCompany, type ContractDevice } from './standard/standard-contract'
 
 /** What the papers of an order begin with, written as it stands on them; days are "YYYY-MM-DD". */
 export type OrderFacts = ReturnType<typeof factsOf>
 
 type Item = PaperOrder['lines'][number]['item']
-const says = (texts: string[], ...words: string[]) =>
+const includesAny = (texts: string[], ...words: string[]) =>
   texts.some((text) => words.some((word) => text.toLowerCase().includes(word)))
 
-const isOxygen = ({ subcategory, kind, name }: Item) => says([subcategory, kind, name], '산소', 'oxygen')
+const isOxygen = ({ subcategory, kind, name }: Item) =>
+  includesAny([subcategory, kind, name], '산소', 'oxygen')
 /** Not what is sold with it, such as an oximeter. */
 export const isConcentrator = ({ subcategory, kind, name }: Item) =>
-  says([subcategory, kind, name], '산소발생기')
+  includesAny([subcategory, kind, name], '산소발생기')
 /** A concentrator of which nobody says more is one for the home. */
-const isAtHome = ({ kind }: Item) => says([kind], '가정용', 'home') || !says([kind], '휴대용', 'portable')
+const isAtHome = ({ kind }: Item) =>
+  includesAny([kind], '가정용', 'home') || !includesAny([kind], '휴대용', 'portable')
 
 /** Whether a device stays at home; what is no concentrator at all does not. */
 export function isHomeUse(item: Item): boolean {
-  if (says([item.kind], '가정용')) return true
+  if (includesAny([item.kind], '가정용')) return true
   const names = [item.subcategory, item.name]
-  return !says([item.kind], '휴대용') && says(names, '산소', 'oxygen') && !says(names, '휴대', 'portable')
+  return (
+    !includesAny([item.kind], '휴대용') &&
+    includesAny(names, '산소', 'oxygen') &&
+    !includesAny(names, '휴대', 'portable')
+  )
 }
 
 /** "900101-1234567" */
@@ -66,7 +72,7 @@ export function factsOf(order: PaperOrder) {
     guardian: customer.guardtarget,
     company: ownCompany(),
     account: { bank, holder, number: accountText(number, bank) },
-    bankLine: bankLineOf(bank, number, holder),
+    bankLine: joinBankLine(bank, number, holder),
     orderDay: dayOf(customer.orderdate),
     start,
     devices: (concentrators.length ? concentrators : lines).map(({ item, price, units }): ContractDevice => ({
@@ -81,7 +87,7 @@ export function factsOf(order: PaperOrder) {
       homeOxygen: oxygen.some(isAtHome),
       portableOxygen: !oxygen.every(isAtHome),
       diabetes: items.some(({ category, subcategory, kind, name }) =>
-        says([category, subcategory, kind, name], '당뇨', 'diabetes'),
+        includesAny([category, subcategory, kind, name], '당뇨', 'diabetes'),
       ),
     },
   }

@@ -5,7 +5,7 @@ import type { PaperOrder } from '../screens'
 export const TITLE = '생명유지장치할인 해지 신청서'
 
 /** The end of the discount. `returned`: when and why the device came back; else it is given back today. */
-export function cancellation(
+export function createCancellation(
   { customer }: Pick<PaperOrder, 'customer'>,
   returned?: { day: string; reason: string },
 ) {
@@ -24,10 +24,10 @@ export function cancellation(
     date: todayInKorea(),
   }
 }
-export type Cancellation = ReturnType<typeof cancellation>
+export type Cancellation = ReturnType<typeof createCancellation>
 
 /** "2027년  3월  7일" */
-export const spokenDay = (day: string) => {
+export const longDate = (day: string) => {
   const [year, month, date] = day.split('-').map(Number)
   return `${year}년\u00a0\u00a0${month}월\u00a0\u00a0${date}일`
 }

@@ -1,16 +1,16 @@
 import { $globalState, ask, todayInKorea } from '@/core'
 import { dottedDay } from '@/shell/papers'
-import { bankLineOf, keptBankLine, standardContract } from '../contracts/standard/standard-contract'
+import { createStandardContract, joinBankLine, readBankLine } from '../contracts/standard/standard-contract'
 import { factsOf, isConcentrator, type OrderFacts } from '../contracts/order-facts'
 import { OXYGEN_DEFAULT_RENT } from '../issuing'
 import type { PaperOrder } from '../screens'
 
 /** With what a patient on oxygen applies for cheaper electricity; days are "YYYY-MM-DD". */
-export type ElectricityPapers = ReturnType<typeof electricityPapers>
-export type Application = ReturnType<typeof application>
-export type Residence = ReturnType<typeof residence>
+export type ElectricityPapers = ReturnType<typeof createElectricityPapers>
+export type Application = ReturnType<typeof createApplication>
+export type Residence = ReturnType<typeof createResidence>
 
-const application = ({ customer }: OrderFacts) => ({
+const createApplication = ({ customer }: OrderFacts) => ({
   customerNumber: '0',
   contractKind: '-',
   applicant: { name: customer.name, number: customer.number, phone: customer.phone },
@@ -36,7 +36,7 @@ const application = ({ customer }: OrderFacts) => ({
   signature: '',
 })
 
-const residence = ({ customer }: OrderFacts) => ({
+const createResidence = ({ customer }: OrderFacts) => ({
   isWelfare: false,
   isLifeSupport: false,
   customerNumber: '0',
@@ -50,7 +50,7 @@ const residence = ({ customer }: OrderFacts) => ({
 })
 
 /** The contract is about one device at home, one on the way, or both. Where none is known, one is filled in by hand. */
-function contractOf(facts: OrderFacts, prescription: { start: string; end: string }) {
+function createContract(facts: OrderFacts, prescription: { start: string; end: string }) {
   const { start, end } = prescription
   const units = facts.devices.filter(({ number }) => number)
   const found = (['home', 'mobile'] as const).flatMap(
@@ -62,25 +62,25 @@ function contractOf(facts: OrderFacts, prescription: { start: string; end: strin
     period: start && end ? `${dottedDay(start)} ~ ${dottedDay(end)}` : device.period,
     amount: OXYGEN_DEFAULT_RENT[device.kind].toLocaleString('ko-KR'),
   }))
-  return standardContract({
+  return createStandardContract({
     date: facts.start || todayInKorea(),
     devices,
-    bank: keptBankLine() || (facts.bankLine && bankLineOf(facts.bankLine, $globalState.company)),
+    bank: readBankLine() || (facts.bankLine && joinBankLine(facts.bankLine, $globalState.company)),
     customer: { ...facts.customer, relation: '본인' },
   })
 }
 
-export function electricityPapers(order: PaperOrder, prescription: { start: string; end: string }) {
+export function createElectricityPapers(order: PaperOrder, prescription: { start: string; end: string }) {
   const facts = factsOf({ ...order, lines: order.lines.filter(({ item }) => isConcentrator(item)) })
   return {
-    application: application(facts),
-    contract: contractOf(facts, prescription),
-    residence: residence(facts),
+    application: createApplication(facts),
+    contract: createContract(facts, prescription),
+    residence: createResidence(facts),
   }
 }
 
 /** A unit whose model the order does not name is known to the server by its number. */
-export async function nameModels({ contract }: ElectricityPapers): Promise<void> {
+export async function fillModelNames({ contract }: ElectricityPapers): Promise<void> {
   for (const device of contract.devices) {
     if (device.model || !device.number) continue
     try {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import type { PaperOrder } from '../screens'
-import { cancellation } from './cancellation'
-import { electricityPapers } from './electricity-papers'
+import { createCancellation } from './cancellation'
+import { createElectricityPapers } from './electricity-papers'
 
 const unit = (kind: string, barcode: string): PaperOrder['lines'][number] => ({
   item: {
@@ -50,7 +50,7 @@ beforeEach(() => {
 
 test('the contract holds each kind of device once, for the days of the prescription', () => {
   const both = order(unit('휴대용', 'M-1'), unit('가정용', 'H-1'), unit('가정용', ''))
-  const { contract } = electricityPapers(both, { start: '2026-03-01', end: '2027-02-28' })
+  const { contract } = createElectricityPapers(both, { start: '2026-03-01', end: '2027-02-28' })
   const period = '2026.03.01 ~ 2027.02.28'
   expect(contract.devices).toMatchObject([
     { kind: 'home', number: 'H-1', amount: '120,000', period },
@@ -59,26 +59,26 @@ test('the contract holds each kind of device once, for the days of the prescript
   // The Korean day, and the patient for himself.
   expect(contract).toMatchObject({ date: '2026-01-06', customer: { relation: '본인', patient: '김하늘' } })
   const mask = { ...unit('', 'S-1'), item: { ...unit('', '').item, subcategory: '소모품', name: '마스크' } }
-  const alone = electricityPapers(order(mask, unit('휴대용', 'M-1')), { start: '', end: '' })
+  const alone = createElectricityPapers(order(mask, unit('휴대용', 'M-1')), { start: '', end: '' })
   expect(alone.contract.devices).toMatchObject([{ kind: 'mobile', period: '2026.01.06 ~ 2026.12.31' }])
   // Nothing is known of a device: its row is there to be typed.
-  const none = electricityPapers(order(mask), { start: '', end: '' })
+  const none = createElectricityPapers(order(mask), { start: '', end: '' })
   expect(none.contract.devices).toMatchObject([{ kind: 'home', number: '', amount: '120,000' }])
 })
 
 test('the line that the company typed last comes before its settings', () => {
-  const bank = () => electricityPapers(order(), { start: '', end: '' }).contract.bank
+  const bank = () => createElectricityPapers(order(), { start: '', end: '' }).contract.bank
   expect(bank()).toBe('우리은행, 1, 한빛메디케어')
   localStorage.setItem('contract_bank_info_43', '국민은행, 2')
   expect(bank()).toBe('국민은행, 2')
 })
 
 test('the discount ends on the day on which the device came back', () => {
-  expect(cancellation(order(), { day: '2026-03-07', reason: '사망' })).toMatchObject({
+  expect(createCancellation(order(), { day: '2026-03-07', reason: '사망' })).toMatchObject({
     front: '500101',
     back: '2000001',
     returnedOn: '3/7',
     reason: '사망',
   })
-  expect(cancellation(order()).reason).toBe('반납')
+  expect(createCancellation(order()).reason).toBe('반납')
 })

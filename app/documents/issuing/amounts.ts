@@ -18,7 +18,7 @@ export function splitTax(total: number, taxType = '과세'): Amounts {
 }
 
 /** One of them was typed, and the others follow. What is free of tax has none, whatever is typed. */
-export function typeAmount(amounts: Amounts, what: keyof Amounts, typed: number, taxType: string): void {
+export function enterAmount(amounts: Amounts, what: keyof Amounts, typed: number, taxType: string): void {
   const isFree = isTaxFree(taxType)
   if (what === 'total' || (isFree && what === 'supply')) Object.assign(amounts, splitTax(typed, taxType))
   else if (!isFree) {
@@ -34,7 +34,7 @@ export function sumOf(amounts: readonly { supply: number; tax: number }[]): Amou
 }
 
 /** A typed total over lines, by what they cost; the last one takes the rest, so that they add up to it. */
-export function spread(total: number, weights: readonly number[]): number[] {
+export function distribute(total: number, weights: readonly number[]): number[] {
   const sum = weights.reduce((all, weight) => all + weight, 0)
   let left = total
   return weights.map((weight, at) => {

@@ -1,14 +1,14 @@
 import { ask, isOutcomeUnknown, refusalOf } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import { kindOf, parseAmount, type IssuedDocument } from './document'
-import { forgetDocument, isGone, revocationKey } from './records'
+import { clearDocument, isCancelledAtRelay, revocationKey } from './records'
 import { relayAccount } from './relay'
 
-interface Cancelled {
+interface Cancellation {
   /** "reported": the tax office has the invoice already. It stays valid, and is corrected in the relay's own pages. */
   outcome: 'cancelled' | 'reported'
   /** False: the claim or order still shows it. */
-  isForgotten: boolean
+  isCleared: boolean
 }
 
 const ALREADY_REPORTED = -11002030
@@ -42,15 +42,15 @@ function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedD
   return ask('POST /popbill/cashbill/cancelIssue', { revokeData, ...relayAccount() }, options)
 }
 /** Takes a document back. The relay is asked first; the document is forgotten only when it says so. */
-export async function cancelDocument(document: IssuedDocument): Promise<Cancelled> {
-  let outcome: Cancelled['outcome'] = 'cancelled'
+export async function cancelDocument(document: IssuedDocument): Promise<Cancellation> {
+  let outcome: Cancellation['outcome'] = 'cancelled'
   try {
     await cancelAtRelay(document)
   } catch (error) {
     if (!isOutcomeUnknown(error) && isReportedToTaxOffice(error)) outcome = 'reported'
-    else if (!(await isGone(document))) throw error
+    else if (!(await isCancelledAtRelay(document))) throw error
   }
-  return { outcome, isForgotten: await forgetDocument(document, { isReported: outcome === 'reported' }) }
+  return { outcome, isCleared: await clearDocument(document, { isReported: outcome === 'reported' }) }
 }
 
 export function sendToTaxOffice(

@@ -17,7 +17,7 @@ const BOX_NAMES = { ...NAMES, taxInvoice: '세금계산서' }
 type Page = { url?: string | null; data?: { url?: string } | null; message?: string | null }
 const options = { silent: true }
 
-function pageOf(document: IssuedDocument, what: 'view' | 'print'): Promise<Page> {
+function fetchPage(document: IssuedDocument, what: 'view' | 'print'): Promise<Page> {
   const { key: mgtKey, record } = document
   const one = { mgtKey, ...relayAccount() }
   const many = { mgtKeyList: [mgtKey], ...relayAccount() }
@@ -39,11 +39,11 @@ function pageOf(document: IssuedDocument, what: 'view' | 'print'): Promise<Page>
   return pages[kindOf(document.slot)][what]()
 }
 
-const addressIn = ({ url, data }: Page): string => url || data?.url || ''
+const urlIn = ({ url, data }: Page): string => url || data?.url || ''
 
 /** The page that shows an issued document; "" when there is none. */
-export const documentAddress = async (document: IssuedDocument): Promise<string> =>
-  document.key ? addressIn(await pageOf(document, 'view')) : ''
+export const fetchDocumentUrl = async (document: IssuedDocument): Promise<string> =>
+  document.key ? urlIn(await fetchPage(document, 'view')) : ''
 
 async function openPage(document: IssuedDocument | undefined, kind: DocumentKind, what: 'view' | 'print') {
   const name = NAMES[kind]
@@ -52,7 +52,7 @@ async function openPage(document: IssuedDocument | undefined, kind: DocumentKind
     return $dialog.alert('warning', '문서번호 없음', text)
   }
   try {
-    const address = addressIn(await pageOf(document, what))
+    const address = urlIn(await fetchPage(document, what))
     if (!address) throw new Error('no address')
     const width = kind === 'cashReceipt' && what === 'print' ? 800 : 1000
     await openWindow(address, kind + (what === 'view' ? 'View' : 'Print'), width)
@@ -83,15 +83,15 @@ const BOXES = {
 } as const
 
 /** The relay refuses whoever has no account there. A lost connection says nothing about that. */
-function isNoMember(error: unknown): boolean {
+function isAccountMissing(error: unknown): boolean {
   const { message } = refusalOf(error)
   const status = (error as HttpError).response?.status ?? 0
   return Boolean(message) && ([400, 500].includes(status) || message!.includes('토큰 발급 실패'))
 }
 
 /** Why a page of the relay cannot be opened. */
-export function tellBoxFailure(error: unknown, title: string, fallback: string): Promise<void> {
-  if (!isNoMember(error)) return $dialog.alert('error', title, failureReason(error, fallback))
+export function showBoxFailure(error: unknown, title: string, fallback: string): Promise<void> {
+  if (!isAccountMissing(error)) return $dialog.alert('error', title, failureReason(error, fallback))
   const html = dialogParagraph(
     '팝빌 서비스에 가입되어 있지 않거나<br>인증 정보가 올바르지 않습니다.<br>관리자에게 문의하세요.',
   )
@@ -103,13 +103,13 @@ export async function openDocumentBox(kind: DocumentKind): Promise<void> {
   const { path, width } = BOXES[kind]
   try {
     const page: Page = await ask(path, { Togo: 'TBOX', ...relayAccount() }, options)
-    const address = addressIn(page)
+    const address = urlIn(page)
     if (!address) {
       return await $dialog.alert('error', '실패', page.message || '문서함 URL을 가져올 수 없습니다.')
     }
     await openWindow(address, `${kind}Popup`, width)
   } catch (error) {
     console.error(`${BOX_NAMES[kind]} 문서함 열기 실패:`, (error as Error).message)
-    await tellBoxFailure(error, '실패', `${BOX_NAMES[kind]} 문서함을 열 수 없습니다.`)
+    await showBoxFailure(error, '실패', `${BOX_NAMES[kind]} 문서함을 열 수 없습니다.`)
   }
 }

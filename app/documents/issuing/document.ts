@@ -91,12 +91,12 @@ export function dayOfRelay(value: unknown): string {
  * in the row, so the last key leads to all: TI1767225600000, TI1767225600000-2 ...
  */
 const IN_ROW = /^([A-Z]+\d{13})(?:-(\d+))?$/
-export function keyAfter(key: string): string | null {
+export function nextKey(key: string): string | null {
   const [, first, place = 1] = IN_ROW.exec(key) ?? []
   return first ? `${first}-${Number(place) + 1}` : null
 }
 /** The newest first. */
-export function keysBefore(key: string): string[] {
+export function previousKeys(key: string): string[] {
   const [, first, place = 1] = IN_ROW.exec(key) ?? []
   return Array.from({ length: Number(place) - 1 }, (_, at) => {
     const before = Number(place) - 1 - at
@@ -105,7 +105,7 @@ export function keysBefore(key: string): string[] {
 }
 
 /** What is kept of a document of the relay. */
-export function storedOf(record: RelayDocument): Omit<StoredDocument, 'key'> {
+export function parseRecord(record: RelayDocument): Omit<StoredDocument, 'key'> {
   return {
     number: String(
       record.ntsConfirmNum || record.ntsconfirmNum || record.confirmNum || record.documentNum || '',

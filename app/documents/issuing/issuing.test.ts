@@ -7,7 +7,7 @@ import {
   cancelDocument,
   issueDocument,
   issuedDocuments,
-  issuingFault,
+  issuingErrorText,
   otherDocuments,
   sendToTaxOffice,
   type DocumentOwner,
@@ -77,7 +77,7 @@ test.each<[string, () => void]>([
   const first = await issue()
   expect(first).toMatchObject({
     outcome: 'issued',
-    isNoted: true,
+    isSaved: true,
     document: { amount: 108_000, date: '2026-01-05' },
   })
   expect(await issue()).toMatchObject({ outcome: 'exists', document: { number: first.document.number } })
@@ -146,7 +146,7 @@ test('a clear no ends what was begun; one after which nobody can look is no "no"
   trouble(REGISTER, { refused: 400 })
   trouble('GET /popbill/taxinvoice/getDetailInfo', { refused: 503 })
   const error = await issueDocument('taxInvoice', invoice, { of, part: 'home' }).catch((one: Error) => one)
-  expect(issuingFault(error, '')).toContain('확인하지 못했습니다')
+  expect(issuingErrorText(error, '')).toContain('확인하지 못했습니다')
 })
 
 test('a refused look-up says nothing of what was begun: its key stays, and one invoice comes of it', async () => {
@@ -156,7 +156,9 @@ test('a refused look-up says nothing of what was begun: its key stays, and one i
   trouble(REGISTER, { lost: true, times: 3 })
   await expect(issue()).rejects.toThrow()
   trouble(LOOK, { refused: 400 })
-  expect(issuingFault(await issue().catch((error: unknown) => error), '')).toContain('확인하지 못했습니다')
+  expect(issuingErrorText(await issue().catch((error: unknown) => error), '')).toContain(
+    '확인하지 못했습니다',
+  )
   expect((await issue()).outcome).toBe('exists')
   expect(journal()).toEqual(['발행'])
 })
@@ -217,7 +219,7 @@ test('a refused cancellation leaves the record alone; a cancelled document is fo
   await expect(cancelDocument(document)).rejects.toThrow()
   expect(claim().tax_invoice).toBe(document.number)
   trouble(CANCEL, { lost: true })
-  expect(await cancelDocument(document)).toEqual({ outcome: 'cancelled', isForgotten: true })
+  expect(await cancelDocument(document)).toEqual({ outcome: 'cancelled', isCleared: true })
   expect([claim().tax_invoice, claim().mgt_key]).toEqual(['', ''])
   journal()
   expect((await issue()).outcome).toBe('issued')
@@ -227,7 +229,7 @@ test('a refused cancellation leaves the record alone; a cancelled document is fo
 test('an invoice at the tax office stays valid and is forgotten here; a receipt is revoked over its own amounts', async () => {
   const { document } = await issue()
   await sendToTaxOffice(document)
-  expect(await cancelDocument(document)).toEqual({ outcome: 'reported', isForgotten: true })
+  expect(await cancelDocument(document)).toEqual({ outcome: 'reported', isCleared: true })
   const issued = await issueDocument('cashReceipt', receipt, { of })
   journal()
   trouble('POST /popbill/cashbill/cancelIssue', { lost: true })

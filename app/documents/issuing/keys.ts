@@ -41,7 +41,7 @@ export function partOfInvoice({ record, key }: Pick<IssuedDocument, 'record' | '
 }
 
 const endOf = (key: string) => SINGLE.exec(key)?.[3]
-export const isNoteOnly = (key: string): boolean => endOf(key) === 'X'
+export const isMarker = (key: string): boolean => endOf(key) === 'X'
 /** The tax office has an earlier invoice over the same. */
 export const followsReported = (key: string): boolean => Boolean(endOf(key))
 
@@ -52,26 +52,26 @@ export const overlap = (one: OxygenKind | null, other: OxygenKind | null): boole
 /** The relay takes a document at once or never; what it does not know by then has not been sent. */
 const ENDS_AFTER_MS = 10 * 60_000
 /** The key of one of many tells no time: it counts from when this program met it. */
-const metAt = new Map<string, number>()
-function begunAt(key: string): number {
+const firstSeenAt = new Map<string, number>()
+function startTimeOf(key: string): number {
   const [, time] = SINGLE.exec(key) ?? []
   if (time) return Number(time)
-  if (!metAt.has(key)) metAt.set(key, Date.now())
-  return metAt.get(key)!
+  if (!firstSeenAt.has(key)) firstSeenAt.set(key, Date.now())
+  return firstSeenAt.get(key)!
 }
 /** An invoice that somebody has begun, and nobody knows yet whether it has come to be. */
-const isUnderWay = ({ key, number }: StoredDocument): boolean =>
-  Boolean(key && !number && !isNoteOnly(key)) && begunAt(key) >= Date.now() - ENDS_AFTER_MS
+const isPending = ({ key, number }: StoredDocument): boolean =>
+  Boolean(key && !number && !isMarker(key)) && startTimeOf(key) >= Date.now() - ENDS_AFTER_MS
 
 const INVOICES = ['taxInvoice', 'taxInvoice2'] as const
 
 /** What was begun for a claim and stands in the way of an invoice for this part. A half is never in the way of the other. */
-export const begunBefore = (
+export const findBlockingInvoice = (
   status: StoredDocuments,
   slot: DocumentSlot,
   part: OxygenKind | null,
 ): StoredDocument | undefined =>
-  INVOICES.filter((one) => slot !== 'cashReceipt' && slot !== 'statement' && isUnderWay(status[one]))
+  INVOICES.filter((one) => slot !== 'cashReceipt' && slot !== 'statement' && isPending(status[one]))
     .filter((one) => {
       const begun = partOfKey(status[one].key)
       return one === slot ? begun !== part : overlap(begun, part)

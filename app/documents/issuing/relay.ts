@@ -81,7 +81,7 @@ const recordIn = (reply: RelayReply): RelayDocument | undefined =>
   [reply.data, reply].find((record) => record && hasAny(record, OWN_FIELDS)) ?? undefined
 const listIn = (reply: RelayList): RelayDocument[] => (Array.isArray(reply) ? reply : (reply.list ?? []))
 
-export const listKeyOf = (record: RelayDocument): string =>
+export const keyOfRecord = (record: RelayDocument): string =>
   String(record.mgtKey || record.invoicerMgtKey || '')
 
 /** A statement is only found under its own kind. */
@@ -92,7 +92,7 @@ async function listStatements(keys: readonly string[]): Promise<RelayDocument[]>
     if (!mgtKeyList.length) break
     const asked = { mgtKeyList, itemCode, ...relayAccount() }
     for (const record of listIn(await ask('POST /popbill/statement/getInfos', asked, silent)))
-      found.set(listKeyOf(record), { itemCode, ...record })
+      found.set(keyOfRecord(record), { itemCode, ...record })
   }
   return [...found.values()]
 }
@@ -108,7 +108,7 @@ export async function listDocuments(kind: DocumentKind, mgtKeyList: string[]): P
 export const isCancelled = ({ stateCode }: RelayDocument): boolean => String(stateCode ?? '').startsWith('4')
 
 /** Whether the server itself says that there is nothing, and no proxy in its place. */
-export function isNothingThere(error: unknown): boolean {
+export function isNotFound(error: unknown): boolean {
   const { message } = refusalOf(error)
   if (!message) return false
   return (error as HttpError).response?.status === 404 || /존재하지 않습니다|찾을 수 없/.test(message)
@@ -126,7 +126,7 @@ export async function findDocument(kind: DocumentKind, mgtKey: string): Promise<
     const record = await read[kind]()
     return record && !isCancelled(record) ? record : null
   } catch (error) {
-    if (isNothingThere(error)) return null
+    if (isNotFound(error)) return null
     throw error
   }
 }

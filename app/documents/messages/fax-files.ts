@@ -24,7 +24,7 @@ export const isIdentityCard = ({
  * A document as it is faxed. Images are converted to black and white, because receiving machines do it worse. A file that
  * cannot be opened is refused: the fax would arrive without its page and count as sent.
  */
-export async function faxFile(paper: Paper): Promise<File> {
+export async function prepareFaxFile(paper: Paper): Promise<File> {
   const file = paper.file ?? (await fetchDocument(paper))
   if (isPdf(file)) await assertOpens(file)
   if (!file.type.startsWith('image/')) return file

@@ -32,13 +32,13 @@ export const TOO_MANY_FAX_FILES = `팩스 전송은 최대 ${FAX_FILES_MAX}개 �
 export const DEMO_SENDS_NOTHING = '시연용 계정에서는 문자와 팩스를 보내지 않습니다.'
 
 /** Whether it reaches one telephone: digits of two numbers in one field are those of a third. */
-export const isNumber = (number: string): boolean =>
+export const isSingleNumber = (number: string): boolean =>
   /^\d{8,12}$/.test(digitsOf(number)) && !/[~,/]/.test(number)
-export const notANumber = (number: string): string =>
+export const invalidNumberText = (number: string): string =>
   `"${number}"은(는) 번호 하나가 아닙니다. 받는 번호를 확인해주세요.`
 
 function numberOf({ number }: Receiver): string {
-  if (!isNumber(number)) throw new RefusedPayload(notANumber(number))
+  if (!isSingleNumber(number)) throw new RefusedPayload(invalidNumberText(number))
   return digitsOf(number)
 }
 
@@ -50,9 +50,9 @@ function generateRequestNum(kind: MessageKind, now = new Date()): string {
   return `corv-${kind}-${now.getFullYear()}${day.map(two).join('')}-${mark}`
 }
 
-const ANSWER_WITHIN = 60_000
+const TIMEOUT_MS = 60_000
 /** Files take their time. */
-const FILES_WITHIN = 180_000
+const UPLOAD_TIMEOUT_MS = 180_000
 
 /**
  * Sends once, however often it is tried. The relay takes every request number once: what got no answer is asked again
@@ -73,7 +73,7 @@ async function deliver(
       const { receiptNum, receiptNumList } = await send(requestNum)
       return receiptNum || receiptNumList?.[0] || requestNum
     } catch (error) {
-      if (!isTaken(error)) throw error
+      if (!isNumberTaken(error)) throw error
       return refusalOf(error).receiptNum || requestNum
     }
   }
@@ -94,7 +94,7 @@ async function deliver(
 }
 
 /** The relay has a request of this number already. */
-function isTaken(error: unknown): boolean {
+function isNumberTaken(error: unknown): boolean {
   const { message = '' } = refusalOf(error)
   return message.includes('요청번호') && /이미|중복/.test(message)
 }
@@ -106,13 +106,13 @@ export async function sendText(to: Receiver, text: string): Promise<string> {
     ask(
       'POST /popbill/sms/sendSMS',
       { ...content, RequestNum, ...relayAccount() },
-      { silent: true, timeout: ANSWER_WITHIN },
+      { silent: true, timeout: TIMEOUT_MS },
     ),
   )
 }
 
 /** What tells files apart that go out. */
-const marksOf = (files: readonly File[]) => files.map(({ name, size, type }) => [name, size, type])
+const describeFiles = (files: readonly File[]) => files.map(({ name, size, type }) => [name, size, type])
 
 /** The picture is a JPEG of at most 300 KB, see `messagePicture`. */
 export async function sendPicture(to: Receiver, text: string, picture: File): Promise<string> {
@@ -124,7 +124,7 @@ export async function sendPicture(to: Receiver, text: string, picture: File): Pr
     adsYN: false,
     msgs: [{ rcv: numberOf(to), rcvnm: to.name }],
   }
-  return deliver('MMS', [content, marksOf([picture])], (requestNum) =>
+  return deliver('MMS', [content, describeFiles([picture])], (requestNum) =>
     ask(
       'POST /popbill/mms/sendMMS',
       {
@@ -132,7 +132,7 @@ export async function sendPicture(to: Receiver, text: string, picture: File): Pr
         form: JSON.stringify({ ...content, requestNum } satisfies PictureForm),
         ...relayAccount(),
       },
-      { silent: true, timeout: FILES_WITHIN },
+      { silent: true, timeout: UPLOAD_TIMEOUT_MS },
     ),
   )
 }
@@ -154,7 +154,7 @@ export async function sendNotice(to: Receiver, text: string): Promise<string> {
     ask(
       'POST /popbill/kakao/sendATS',
       { ...content, btns: [], requestNum, ...owner, company_bnum },
-      { silent: true, timeout: ANSWER_WITHIN },
+      { silent: true, timeout: TIMEOUT_MS },
     ),
   )
 }
@@ -174,7 +174,7 @@ export async function sendFax(to: Receiver, title: string, files: readonly File[
     fcnt: String(files.length),
   }
   const { UserID, company_bnum } = relayAccount()
-  return deliver('FAX', [content, marksOf(files)], (requestNum) =>
+  return deliver('FAX', [content, describeFiles(files)], (requestNum) =>
     ask(
       'POST /popbill/fax/sendFax',
       {
@@ -183,7 +183,7 @@ export async function sendFax(to: Receiver, title: string, files: readonly File[
         file: [...files],
         company_bnum: company_bnum || undefined,
       },
-      { silent: true, timeout: FILES_WITHIN },
+      { silent: true, timeout: UPLOAD_TIMEOUT_MS },
     ),
   )
 }

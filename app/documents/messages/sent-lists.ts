@@ -1,6 +1,6 @@
 import { $dialog, $globalState, ask, mayExport } from '@/core'
 import { openWindow } from '@/core/page/open-window'
-import { relayAccount, tellBoxFailure } from '../issuing'
+import { relayAccount, showBoxFailure } from '../issuing'
 
 const silent = { silent: true }
 
@@ -60,6 +60,6 @@ export async function openSentList(which: SentList): Promise<void> {
     await openWindow(url, name, width)
   } catch (error) {
     console.error(`${title}:`, (error as Error).message)
-    await tellBoxFailure(error, title, fault)
+    await showBoxFailure(error, title, fault)
   }
 }

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive } from 'vue'
 import { $dialog, $format, $globalState, $toast, failureReason, isDemoAccount, isReported } from '@/core'
 import { fetchDocument, formatFileSize } from '@/core/order/order-documents'
-import { faxFile, type Paper } from './fax-files'
+import { prepareFaxFile, type Paper } from './fax-files'
 import { buildFaxTitle } from './fax-title'
 import {
   confirmationHtml,
@@ -12,13 +12,13 @@ import {
   type SendMethod,
 } from './message-rules'
 import { MESSAGE_PICTURE_BYTES } from './pictures/conversions'
-import { isPdf, messagePicture } from './pictures/convert'
-import { mayHaveGone, PERHAPS_SENT } from './useWorking'
+import { compressForMessage, isPdf } from './pictures/convert'
+import { isMaybeSent, MAYBE_SENT_TEXT } from './useBusyTask'
 import {
   DEMO_SENDS_NOTHING,
   FAX_FILES_MAX,
-  isNumber,
-  notANumber,
+  invalidNumberText,
+  isSingleNumber,
   sendFax,
   sendNotice,
   sendPicture,
@@ -132,7 +132,7 @@ export function useMessage(
     let file: File
     state.isBusy = true
     try {
-      file = await messagePicture(chosen)
+      file = await compressForMessage(chosen)
     } catch (error) {
       console.error('이미지 변환 실패:', (error as Error).message)
       const text = '이미지를 JPEG 형식으로 변환할 수 없습니다. 다른 파일을 선택해주세요.'
@@ -171,7 +171,7 @@ export function useMessage(
     const files = attached.length + papers.length
     const missing = missingFor(method, $globalState, { number: to.number, files })
     if (missing.length) return stop('warning', '필수 정보 누락', undefined, missingHtml(missing))
-    if (!isNumber(to.number)) return stop('warning', '받는 번호 오류', notANumber(to.number))
+    if (!isSingleNumber(to.number)) return stop('warning', '받는 번호 오류', invalidNumberText(to.number))
     if (method === 'fax' && files > FAX_FILES_MAX) {
       return stop('warning', '파일 개수 초과', TOO_MANY_FAX_FILES)
     }
@@ -207,11 +207,11 @@ export function useMessage(
     if (kind === 'FAX') {
       const files: File[] = []
       // One after another: a sheet takes much memory while it is converted.
-      for (const paper of papers) files.push(await faxFile(paper))
-      for (const file of own) files.push(await faxFile({ fileName: file.name, url: '', file }))
+      for (const paper of papers) files.push(await prepareFaxFile(paper))
+      for (const file of own) files.push(await prepareFaxFile({ fileName: file.name, url: '', file }))
       await sendFax(to, words, files)
     } else if (kind === 'MMS') {
-      await sendPicture(to, words, await messagePicture(own[0] ?? (await fetchDocument(papers[0]))))
+      await sendPicture(to, words, await compressForMessage(own[0] ?? (await fetchDocument(papers[0]))))
     } else if (kind === 'ATS') await sendNotice(to, words)
     else await sendText(to, words)
   }
@@ -231,7 +231,7 @@ export function useMessage(
       if (isReported(error)) return
       console.error('메시지 전송 실패:', (error as Error).message)
       const reason = failureReason(error, '메시지 전송 중 오류가 발생했습니다.')
-      void $dialog.alert('error', '전송 실패', mayHaveGone(error) ? `${reason}\n${PERHAPS_SENT}` : reason)
+      void $dialog.alert('error', '전송 실패', isMaybeSent(error) ? `${reason}\n${MAYBE_SENT_TEXT}` : reason)
     } finally {
       state.isBusy = false
     }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
-import { identityText, sumOf, typeAmount } from '../issuing'
+import { enterAmount, identityText, sumOf } from '../issuing'
 import type { PaperOrder } from '../screens'
-import { missingIn, moveTo, orderForms, paperOf } from './forms'
+import { changeDate, createForms, missingIn, paperOf } from './forms'
 
 const line = (name: string, price: number, quantity = 1, category = '', kind = '') => ({
   item: { category, subcategory: '', kind, name, model: '', insuranceCode: '' },
@@ -17,7 +17,7 @@ const bed = line('침대', 1_500, 2)
 
 const formsOf = (lines: ReturnType<typeof line>[], number = '600101-1234567') => {
   const customer = { name: '김철수', number, phone1: '010-1234-5678', email: '', address: '수원' }
-  return orderForms({ orderId: 1, kind: 'rental', customer, lines } as unknown as PaperOrder)
+  return createForms({ orderId: 1, kind: 'rental', customer, lines } as unknown as PaperOrder)
 }
 
 beforeEach(() =>
@@ -66,10 +66,10 @@ test.each([
 
 test('a receipt without tax has none', () => {
   const { receipt } = formsOf([bed])
-  typeAmount(receipt, 'supply', 1_000, '과세')
+  enterAmount(receipt, 'supply', 1_000, '과세')
   expect(receipt.total).toBe(1_273)
-  typeAmount(receipt, 'total', 1_273, '비과세')
-  typeAmount(receipt, 'tax', 90, '비과세')
+  enterAmount(receipt, 'total', 1_273, '비과세')
+  enterAmount(receipt, 'tax', 90, '비과세')
   expect(receipt).toMatchObject({ supply: 1_273, tax: 0, total: 1_273 })
 })
 
@@ -99,7 +99,7 @@ test("a resident's number on a receipt is no telephone", () =>
 test('the lines of an invoice go with its day, those with a day of their own stay', () => {
   const { invoice } = formsOf([bed, home])
   invoice.lines[1].date = '2026-12-15'
-  moveTo(invoice, '2026-12-31')
+  changeDate(invoice, '2026-12-31')
   expect([invoice.writeDate, ...invoice.lines.map(({ date }) => date)]).toEqual([
     '2026-12-31',
     '2026-12-31',

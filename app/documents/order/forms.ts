@@ -1,7 +1,7 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
 import { $globalState, percentOf, todayInKorea } from '@/core'
 import { digitsOf } from '@/core/text/digits'
-import { lineOf, type InvoiceLine } from '../claim/invoice-lines'
+import { createLine, type InvoiceLine } from '../claim/invoice-lines'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
 import type { PaperOrder } from '../screens'
 
@@ -20,12 +20,13 @@ type Receipt = Amounts &
   }
 
 /** What was sold in December is invoiced in January: the lines move with the paper, unless they have a day of their own. */
-export function moveTo(form: LinesForm, day: string): void {
+export function changeDate(form: LinesForm, day: string): void {
   for (const line of form.lines) if (line.date === form.writeDate) line.date = day
   form.writeDate = day
 }
 
-export const newLine = (fields: Partial<InvoiceLine> = {}) => lineOf({ date: todayInKorea(), ...fields })
+export const createLineForToday = (fields: Partial<InvoiceLine> = {}) =>
+  createLine({ date: todayInKorea(), ...fields })
 
 const FOREIGNER = '9999999999999'
 export const INVOICEE_HINTS: Record<string, string> = {
@@ -42,7 +43,7 @@ const placeOf = ({ item }: Line) =>
 /** Of a concentrator the insurer's share, nine tenths, is invoiced. */
 function lineFor(line: Line): InvoiceLine {
   const isRent = isConcentrator(line)
-  return newLine({
+  return createLineForToday({
     itemName: isRent ? `${placeOf(line)} 산소발생기 임대료`.trim() : line.item.name,
     quantity: line.quantity,
     unitCost: isRent ? percentOf(line.price, 90) : line.price,
@@ -64,11 +65,11 @@ export function registrationNumberOf({ number }: Pick<PaperOrder['customer'], 'n
 }
 
 /** The three documents as they are proposed for an order. */
-export function orderForms({ customer, lines: all }: PaperOrder) {
+export function createForms({ customer, lines: all }: PaperOrder) {
   const lines = all.filter(({ quantity }) => quantity > 0)
   const number = registrationNumberOf(customer)
   const phone = digitsOf(customer.phone1)
-  const made = () => (lines.length ? lines.map(lineFor) : [newLine()])
+  const made = () => (lines.length ? lines.map(lineFor) : [createLineForToday()])
   const writeDate = todayInKorea()
   const goods = lines
     .map(({ item }) => item.name)
@@ -130,8 +131,8 @@ export function orderForms({ customer, lines: all }: PaperOrder) {
     },
   }
 }
-type OrderForms = ReturnType<typeof orderForms>
-export type Party = OrderForms['invoice']['invoicer']
+type Forms = ReturnType<typeof createForms>
+export type Party = Forms['invoice']['invoicer']
 
 const detailsOf = ({ lines }: LinesForm): TaxInvoiceDetail[] =>
   lines.map(({ date, itemName, spec, quantity, unitCost, supply, tax, remark }, at) => ({
@@ -160,7 +161,7 @@ const partyOf = (side: 'invoicer' | 'invoicee', party: Party) => {
 
 /** The papers as the relay takes them. */
 export const paperOf = {
-  taxInvoice({ invoice }: OrderForms): Papers['taxInvoice'] {
+  taxInvoice({ invoice }: Forms): Papers['taxInvoice'] {
     const { supply, tax, total } = sumOf(invoice.lines)
     const invoicee =
       invoice.invoiceeType === '외국인' ? { ...invoice.invoicee, CorpNum: FOREIGNER } : invoice.invoicee
@@ -179,7 +180,7 @@ export const paperOf = {
       ...partyOf('invoicee', invoicee),
     } as Papers['taxInvoice']
   },
-  cashReceipt({ receipt, invoice }: OrderForms): Papers['cashReceipt'] {
+  cashReceipt({ receipt, invoice }: Forms): Papers['cashReceipt'] {
     const { tradeType, tradeUsage, taxationType, total, supply, tax, serviceFee, itemName, identity } =
       receipt
     return {
@@ -201,7 +202,7 @@ export const paperOf = {
       franchiseTEL: $globalState.company_phone,
     }
   },
-  statement({ statement }: OrderForms): Papers['statement'] {
+  statement({ statement }: Forms): Papers['statement'] {
     const { supply, tax, total } = sumOf(statement.lines)
     return {
       itemCode: statement.itemCode,
@@ -229,7 +230,7 @@ export const paperOf = {
 }
 
 /** What a document cannot do without, by the labels of the form. */
-export function missingIn(kind: keyof typeof paperOf, forms: OrderForms): string[] {
+export function missingIn(kind: keyof typeof paperOf, forms: Forms): string[] {
   const { invoice, receipt, statement } = forms
   const account = { '팝빌 사용자 ID': $globalState.popbill_id, '회사 사업자번호': $globalState.company_bnum }
   const wanted = {

@@ -1,22 +1,22 @@
 import { computed, reactive } from 'vue'
 import { $dialog, desktop, failureReason, openScreen } from '@/core'
 import {
-  documentAddress,
+  fetchDocumentUrl,
   issueDocument,
   issuedDocuments,
   isCancelled,
   kindOf,
-  mayIssueBeside,
+  confirmSecondDocument,
   printDocument,
   sendToTaxOffice,
-  tellIssuingFault,
+  showIssuingError,
   viewDocument,
   type DocumentKind,
   type DocumentOwner,
   type IssuedDocument,
 } from '../issuing'
 import type { PaperOrder } from '../screens'
-import { missingIn, orderForms, paperOf } from './forms'
+import { createForms, missingIn, paperOf } from './forms'
 
 export const DOCUMENTS: Record<DocumentKind, { tab: string; name: string; done: string }> = {
   taxInvoice: { tab: '세금계산서', name: '전자세금계산서', done: '전자세금계산서가' },
@@ -37,7 +37,7 @@ export function useOrderDocuments(order: PaperOrder) {
   const contentOf = (kind: DocumentKind) => JSON.stringify(state.forms[FORMS[kind]])
   const state = reactive({
     kind: 'taxInvoice' as DocumentKind,
-    forms: orderForms(order),
+    forms: createForms(order),
     issued: [] as IssuedDocument[],
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     fault: '',
@@ -82,7 +82,7 @@ export function useOrderDocuments(order: PaperOrder) {
       return false
     }
     // What an insurer is billed for is invoiced with its claim.
-    if (!state.newest) return kind === 'statement' || mayIssueBeside(of, kind)
+    if (!state.newest) return kind === 'statement' || confirmSecondDocument(of, kind)
     const text = `이 주문에는 이미 발행된 ${name} 있습니다.\n하나 더 발행하시겠습니까?`
     const answer = await $dialog.confirm({
       kind: 'warning',
@@ -103,7 +103,7 @@ export function useOrderDocuments(order: PaperOrder) {
       if (!(await mayIssue(kind))) return
       const beside = state.shown
       const sent = contentOf(kind)
-      const { outcome, document, isNoted } = await issueDocument(kind, paperOf[kind](state.forms) as never, {
+      const { outcome, document, isSaved } = await issueDocument(kind, paperOf[kind](state.forms) as never, {
         of,
         beside,
       })
@@ -120,13 +120,13 @@ export function useOrderDocuments(order: PaperOrder) {
           console.error('국세청 즉시 전송 실패:', error.message),
         )
       }
-      if (isNoted) await $dialog.alert('success', '발행 완료', `${done} 성공적으로 발행되었습니다.`)
+      if (isSaved) await $dialog.alert('success', '발행 완료', `${done} 성공적으로 발행되었습니다.`)
       else {
         const text = `${done} 발행되었지만 주문에 기록하지 못했습니다. 재발행하지 마세요.\n(문서번호: ${document.key})`
         await $dialog.alert('warning', '발행됨 · 기록 실패', text)
       }
     } catch (error) {
-      await tellIssuingFault(error, `${name} 발행 중 오류가 발생했습니다.`)
+      await showIssuingError(error, `${name} 발행 중 오류가 발생했습니다.`)
     } finally {
       state.issuing = null
     }
@@ -134,7 +134,7 @@ export function useOrderDocuments(order: PaperOrder) {
 
   /** A picture of the newest one, as the relay shows it. */
   async function pictureOf(document: IssuedDocument): Promise<string> {
-    const url = await documentAddress(document)
+    const url = await fetchDocumentUrl(document)
     const host = desktop()
     if (!url || !host) return ''
     const shot = await host.capturePopupWindow({

@@ -147,7 +147,7 @@ export function sumUp(paper: Root): void {
  * A field of a row was left: price and quantity make the amount, an amount makes the price. Whoever only passes through
  * changes nothing: 3 for 10,000 are not 3 at 3,333.
  */
-export function settleRow(field: Element, before: string | null): void {
+export function updateRow(field: Element, before: string | null): void {
   if (field.textContent === before) return
   const row = field.closest('.item-row')
   if (!row) return
@@ -164,7 +164,7 @@ export function settleRow(field: Element, before: string | null): void {
 const HINTS = ['', '-', '자동 계산', '입력하세요', '선택하세요', 'placeholder']
 
 /** The whole document as it is printed: what `shown` says, without the marks of its fields. */
-export function printedPaper(paper: Document, shown: ParentNode): string {
+export function renderForPrint(paper: Document, shown: ParentNode): string {
   const printed = paper.cloneNode(true) as Document
   printed.body.replaceChildren(...[...shown.children].map((child) => printed.importNode(child, true)))
   const typed = [...shown.querySelectorAll('textarea')]

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import type { PaperOrder } from '../screens'
 import { numberToKorean, parseAmount } from './amounts'
-import { fillPaper, PAPERS, printedPaper, settleRow, sumUp, type PaperKind } from './paper'
+import { fillPaper, PAPERS, renderForPrint, sumUp, updateRow, type PaperKind } from './paper'
 
 test.each([
   [0, '영원정'],
@@ -88,7 +88,7 @@ test('price, quantity and amount follow one another', () => {
   const type = (cell: Element, text: string) => {
     const before = cell.textContent
     cell.firstElementChild!.textContent = text
-    settleRow(cell.firstElementChild!, before)
+    updateRow(cell.firstElementChild!, before)
     sumUp(paper)
   }
   type(quantity, '3')
@@ -107,18 +107,18 @@ test('what is printed has the typed texts and no marks of fields', () => {
   paper.querySelector('textarea')!.value = '<i>3일</i>'
   paper.querySelector('.supplier-manager .editable-field')!.textContent = ' - '
   paper.querySelector('.client-name-cell .editable-field')!.textContent = '김철수\n이영희 귀하'
-  const printed = printedPaper(paper, paper.body)
+  const printed = renderForPrint(paper, paper.body)
   expect(printed).toContain('&lt;i&gt;3일&lt;/i&gt;')
   expect(printed).toContain('stamp.png')
   expect(printed).toMatch(/pre-wrap[^<]*>김철수\n이영희 귀하/)
   expect(printed).not.toMatch(/contenteditable|textarea|placeholder|> - </)
   paper.querySelector('.supplier-ceo .editable-field')!.textContent = ''
-  expect(printedPaper(paper, paper.body)).not.toContain('stamp.png')
+  expect(renderForPrint(paper, paper.body)).not.toContain('stamp.png')
 })
 
 test('what the demonstration login does not see is not printed either', () => {
   const paper = filled('estimate', [], '', true)
-  const printed = printedPaper(paper, paper.body)
+  const printed = renderForPrint(paper, paper.body)
   expect(printed).toMatch(/class="[^"]*client-name-cell[^"]*blurred/)
   expect(printed).toContain('blur(3px)')
 })

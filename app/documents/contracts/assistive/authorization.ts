@@ -2,7 +2,7 @@ import { todayInKorea } from '@/core'
 import type { OrderFacts } from '../order-facts'
 
 /** The customer lets the seller of a device claim what the insurer pays for it. */
-export const assistiveAuthorization = ({ customer, company, account, names }: OrderFacts) => ({
+export const createAssistiveAuthorization = ({ customer, company, account, names }: OrderFacts) => ({
   customer: { ...customer },
   company: { ...company },
   account: { ...account },
@@ -10,4 +10,4 @@ export const assistiveAuthorization = ({ customer, company, account, names }: Or
   date: todayInKorea(),
   signature: '',
 })
-export type AssistiveAuthorization = ReturnType<typeof assistiveAuthorization>
+export type AssistiveAuthorization = ReturnType<typeof createAssistiveAuthorization>

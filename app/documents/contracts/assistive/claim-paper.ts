@@ -5,14 +5,14 @@ import { assistiveClaimOfRow, sentAssistiveClaim } from '@/claims'
 import { residentNumberText, type OrderFacts } from '../order-facts'
 
 /** The claim for an assistive device as its form prints it; days are "YYYY-MM-DD". */
-export type ClaimPaper = ReturnType<typeof claimPaper>
+export type ClaimPaper = ReturnType<typeof createClaimPaper>
 
 const grouped = (digits: string) => (Number(digits) ? Number(digits).toLocaleString('ko-KR') : '')
 /** Items begin with the number that the insurer's list gives them: "1704 전동휠체어 가군". */
 const NUMBERED = /^(\d+\s*)(.*)$/
 
 /** What the claim does not say yet is known from the order. */
-export function claimPaper(row: Partial<AssistiveClaim>, { customer, orderDay }: OrderFacts) {
+export function createClaimPaper(row: Partial<AssistiveClaim>, { customer, orderDay }: OrderFacts) {
   const claim = assistiveClaimOfRow(row)
   return {
     name: claim.name || customer.name,
@@ -70,7 +70,7 @@ const NOT_ON_PAPER =
   'status claimCompletedDate documentNumber careInstitutionNo careInstitutionName hearing'.split(' ')
 
 /** The fields of the stored claim that the form speaks of, as the server takes them. */
-export function sentClaimPaper(paper: ClaimPaper, row: AssistiveClaim) {
+export function toServerFields(paper: ClaimPaper, row: AssistiveClaim) {
   const stored = assistiveClaimOfRow(row)
   const [, number = ''] = NUMBERED.exec(stored.deviceItem) ?? []
   // Somebody may type another item with its number.

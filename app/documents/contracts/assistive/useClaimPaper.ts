@@ -3,7 +3,7 @@ import type { AssistiveClaim } from '@bridge/server'
 import { $dialog, ask } from '@/core'
 import { useForm } from '@/shell/ui'
 import type { OrderFacts } from '../order-facts'
-import { CLAIM_LABELS, claimPaper, sentClaimPaper } from './claim-paper'
+import { CLAIM_LABELS, createClaimPaper, toServerFields } from './claim-paper'
 
 /** The claim of an order on its paper; what is corrected there is stored with the claim. */
 export function useClaimPaper(orderId: number, facts: OrderFacts, stored: () => void) {
@@ -14,7 +14,7 @@ export function useClaimPaper(orderId: number, facts: OrderFacts, stored: () => 
     async read(request) {
       const { data } = await ask('GET /assistanceClaimData/:orderId', { orderId }, request)
       row.value = data.at(0) ?? null
-      return claimPaper(row.value ?? {}, facts)
+      return createClaimPaper(row.value ?? {}, facts)
     },
     labels: CLAIM_LABELS,
     async save(paper, request) {
@@ -22,7 +22,7 @@ export function useClaimPaper(orderId: number, facts: OrderFacts, stored: () => 
       if (claim) {
         await ask(
           'PUT /assistanceClaimData/:num',
-          { num: claim.num, ...sentClaimPaper(paper, claim) },
+          { num: claim.num, ...toServerFields(paper, claim) },
           request,
         )
         return true

@@ -33,7 +33,14 @@ export const ITEM_ROWS = [
 type AuthorizedItem = (typeof ITEM_ROWS)[number][number][0]
 
 /** The patient lets the provider claim the care costs. Days are "YYYY-MM-DD". */
-export function careCostAuthorization({ customer, guardian, company, account, start, has }: OrderFacts) {
+export function createCareCostAuthorization({
+  customer,
+  guardian,
+  company,
+  account,
+  start,
+  has,
+}: OrderFacts) {
   const from = start || todayInKorea()
   return {
     customer: { ...customer },
@@ -50,7 +57,7 @@ export function careCostAuthorization({ customer, guardian, company, account, st
     signature: '',
   }
 }
-export type CareCostAuthorization = ReturnType<typeof careCostAuthorization>
+export type CareCostAuthorization = ReturnType<typeof createCareCostAuthorization>
 
 export const periodText = ({
   from,

@@ -3,7 +3,7 @@ import { birthDateFromResidentNumber, todayInKorea } from '@/core'
 import type { OrderFacts } from '../order-facts'
 
 /** The contract for one or two hearing aids; the claim says for which ear, and what was paid. */
-export function hearingContract(row: AssistiveClaim | null, { customer, company }: OrderFacts) {
+export function createHearingContract(row: AssistiveClaim | null, { customer, company }: OrderFacts) {
   const paid = Number(row?.actual_purchase_amount) || 0
   const price = paid ? paid.toLocaleString('ko-KR') : ''
   const empty = { model: '', manufacturer: '', price: '' }
@@ -18,4 +18,4 @@ export function hearingContract(row: AssistiveClaim | null, { customer, company 
     signature: '',
   }
 }
-export type HearingContract = ReturnType<typeof hearingContract>
+export type HearingContract = ReturnType<typeof createHearingContract>

@@ -33,7 +33,7 @@ export const ownCompany = (): StandardContract['company'] => ({
 })
 
 /** The complete record: what the caller does not know yet is empty, and the patient signs for himself. */
-export function standardContract(
+export function createStandardContract(
   known: Partial<Omit<StandardContract, 'customer'>> & { customer: Partial<StandardContract['customer']> },
 ): StandardContract {
   const { customer, ...rest } = known
@@ -60,12 +60,12 @@ export function standardContract(
 const bankKey = () => (companyKey() ? `contract_bank_info_${companyKey()}` : null)
 
 /** The account line that the company typed last, on whichever contract. */
-export const keptBankLine = (): string => (bankKey() && localStorage.getItem(bankKey()!)) || ''
+export const readBankLine = (): string => (bankKey() && localStorage.getItem(bankKey()!)) || ''
 /** Only what somebody typed over the company's own line is kept: a patient's account never gets onto the next contract. */
-export function keepBankLine(line: string): void {
+export function storeBankLine(line: string): void {
   if (bankKey()) localStorage.setItem(bankKey()!, line)
 }
-export const bankLineOf = (...parts: (string | null | undefined)[]) =>
+export const joinBankLine = (...parts: (string | null | undefined)[]) =>
   parts
     .map((part) => part?.trim())
     .filter(Boolean)

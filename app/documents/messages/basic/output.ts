@@ -7,13 +7,13 @@ import { isPdf } from '../pictures/convert'
 
 type Tell = (at: number) => void
 
-const unreadable = (file: File) => () => {
+const refuseUnreadable = (file: File) => () => {
   throw new RefusedPayload(`"${file.name}" 파일이 열리지 않아 출력할 수 없습니다.`)
 }
 
 /** A picture as it is. What the browser cannot show would become an empty page, and nobody would miss it. */
 async function pictureOf(file: File): Promise<string> {
-  const picture = await createImageBitmap(file).catch(unreadable(file))
+  const picture = await createImageBitmap(file).catch(refuseUnreadable(file))
   picture.close()
   return fileToBase64(file)
 }
@@ -21,7 +21,7 @@ async function pictureOf(file: File): Promise<string> {
 /** Of a PDF each page, of a picture itself, in data addresses. */
 export async function pagesOf(file: File): Promise<string[]> {
   if (!isPdf(file)) return [await pictureOf(file)]
-  return Promise.all((await renderPdfToPngs(file, 1754).catch(unreadable(file))).map(fileToBase64))
+  return Promise.all((await renderPdfToPngs(file, 1754).catch(refuseUnreadable(file))).map(fileToBase64))
 }
 
 export async function printPapers(papers: readonly Paper[], tell: Tell): Promise<void> {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { readRegistration, registration, storeRegistration } from './register-patient'
+import { readRegistration, stageUpdate, storeRegistration } from './register-patient'
 
 let status: string
 let newest: number
@@ -44,8 +44,8 @@ test.each([
   // The order page must not invite to a second fax unasked.
   expect(await readRegistration('oxygen', 7)).toMatchObject({ hasGone: true })
   ;[status, isRefused] = [meanwhile, false]
-  await registration.resume(7)
-  expect([status, registration.pendingIds()]).toEqual([after, []])
+  await stageUpdate.resume(7)
+  expect([status, stageUpdate.pendingIds()]).toEqual([after, []])
 })
 
 test('a stage that is still to be stored for an earlier claim does not hold back that of the new one', async () => {
@@ -55,5 +55,5 @@ test('a stage that is still to be stored for an earlier claim does not hold back
   const claim = await readRegistration('oxygen', 7)
   expect(claim).toMatchObject({ hasGone: false })
   expect(await storeRegistration(claim!.work)).toBe(true)
-  expect([status, registration.pendingIds()]).toEqual(['위임내역등록', []])
+  expect([status, stageUpdate.pendingIds()]).toEqual(['위임내역등록', []])
 })

@@ -1,7 +1,7 @@
 import type { InsurerBranch } from '@bridge/server'
 import type { ClaimKind } from '@/claims'
 import { ask, emitPageEvent, resumableJob } from '@/core'
-import { faxFile, type Paper } from '../fax-files'
+import { prepareFaxFile, type Paper } from '../fax-files'
 import { sendFax } from '../relay'
 
 const KIND_LABELS: Record<ClaimKind, string> = {
@@ -19,7 +19,7 @@ const ENDINGS: Record<string, string[]> = {
 }
 
 /** A file name whose ending says what the file is. */
-function fittingName(name: string, type: string): string {
+function fixExtension(name: string, type: string): string {
   const endings = ENDINGS[type]
   const [, stem = name, ending = ''] = /^(.+)\.([^.]+)$/.exec(name) ?? []
   return !endings || endings.includes(ending.toLowerCase()) ? name : `${stem}.${endings[0]}`
@@ -32,7 +32,7 @@ export function preparePapers(papers: readonly Paper[]) {
     const files: File[] = []
     for (const paper of papers) {
       tell(files.length + 1)
-      files.push(await faxFile(paper))
+      files.push(await prepareFaxFile(paper))
     }
     return files
   }
@@ -56,12 +56,12 @@ export const faxRegistration = (
     { name: branch.name, number: branch.fax ?? '' },
     registrationTitle(patient, kind),
     files.map(
-      (file) => new File([file], `${patient}_${fittingName(file.name, file.type)}`, { type: file.type }),
+      (file) => new File([file], `${patient}_${fixExtension(file.name, file.type)}`, { type: file.type }),
     ),
   )
 
-const REACHED = '위임내역등록'
-const BEFORE = ['청구정보저장', '환자등록']
+const NEXT_STAGE = '위임내역등록'
+const EARLIER_STAGES = ['청구정보저장', '환자등록']
 const silent = { silent: true }
 
 type StagedKind = Exclude<ClaimKind, 'assistance'>
@@ -80,15 +80,15 @@ interface Registered {
   num: number
 }
 /** Moves the order's newest claim to the next stage after the fax was sent. */
-export const registration = resumableJob<Registered>('registration', [
+export const stageUpdate = resumableJob<Registered>('registration', [
   // Without a first step a stage that the server refuses would not be stored later.
   async () => {},
   async ({ kind, orderId, num }) => {
     const claim = await newestClaim(kind, orderId)
     // One that staff have brought further stays there.
-    if (claim?.num !== num || !BEFORE.includes(claim.status ?? '')) return
+    if (claim?.num !== num || !EARLIER_STAGES.includes(claim.status ?? '')) return
     const path = kind === 'oxygen' ? 'PUT /oxygenClaimStatus/:num' : 'PUT /diabetesClaimStatus/:num'
-    await ask(path, { num, status: REACHED }, silent)
+    await ask(path, { num, status: NEXT_STAGE }, silent)
     if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', {})
   },
 ])
@@ -96,10 +96,10 @@ export const registration = resumableJob<Registered>('registration', [
 /** The claim that a registration is for, and whether the papers have gone before. Assistive devices have no such stage. */
 export async function readRegistration(kind: ClaimKind, orderId: number) {
   if (kind === 'assistance') return null
-  const pending = registration.pending(orderId)
+  const pending = stageUpdate.pending(orderId)
   const claim = await newestClaim(kind, orderId)
   if (!claim) return null
-  const hasGone = pending?.num === claim.num || !BEFORE.includes(claim.status ?? '')
+  const hasGone = pending?.num === claim.num || !EARLIER_STAGES.includes(claim.status ?? '')
   return { work: { kind, orderId, num: claim.num }, stage: claim.status ?? '', hasGone }
 }
 
@@ -107,10 +107,10 @@ export async function readRegistration(kind: ClaimKind, orderId: number) {
 export async function storeRegistration(work: Registered): Promise<boolean> {
   const { orderId, num } = work
   try {
-    const pending = registration.pending(orderId)
+    const pending = stageUpdate.pending(orderId)
     // It is for an earlier claim, whose stage no longer matters.
-    if (pending && pending.num !== num) registration.discard(orderId)
-    await (pending?.num === num ? registration.resume(orderId) : registration.run(orderId, work))
+    if (pending && pending.num !== num) stageUpdate.discard(orderId)
+    await (pending?.num === num ? stageUpdate.resume(orderId) : stageUpdate.run(orderId, work))
     return true
   } catch (error) {
     console.error('청구 상태 업데이트 실패:', (error as Error).message)

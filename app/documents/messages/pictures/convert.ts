@@ -4,7 +4,7 @@ import { drawPdfPage, openPdfDocument } from '@/core/files/pdf'
 import { nameWithoutExtension } from '@/core/order/order-documents'
 import { convert as convertHere, MESSAGE_PICTURE_BYTES, type Conversion } from './conversions'
 import { FAX_PAGE_SIZE } from './fax-pixels'
-import type { Order, Result } from './worker'
+import type { Result, Task } from './worker'
 import PictureWorker from './worker?worker&inline'
 
 /** Pictures for messages and faxes are made beside the page, which goes on answering meanwhile. */
@@ -18,7 +18,7 @@ let worker: Worker | null | undefined
 let lastId = 0
 
 /** Null where there is none, or after it has failed as a whole. */
-function pictureWorker(): Worker | null {
+function startWorker(): Worker | null {
   if (worker !== undefined) return worker
   try {
     worker = new PictureWorker()
@@ -42,12 +42,12 @@ function pictureWorker(): Worker | null {
 
 /** A decoded picture belongs to the conversion from then on. */
 function convert(op: Conversion, source: Blob | ImageBitmap): Promise<Blob> {
-  const worker = pictureWorker()
+  const worker = startWorker()
   if (!worker) return convertHere(op, source)
   return new Promise((resolve, reject) => {
     const id = ++lastId
     waiting.set(id, { resolve, reject })
-    worker.postMessage({ id, op, source } satisfies Order, source instanceof Blob ? [] : [source])
+    worker.postMessage({ id, op, source } satisfies Task, source instanceof Blob ? [] : [source])
   })
 }
 
@@ -82,7 +82,7 @@ export async function renderFaxPages(file: File): Promise<Blob[]> {
 const isJpeg = ({ type }: File) => /^image\/jpe?g$/.test(type)
 
 /** A JPEG of at most 300 KB, which is what a message can take along. */
-export async function messagePicture(file: File): Promise<File> {
+export async function compressForMessage(file: File): Promise<File> {
   try {
     if (!isJpeg(file) || file.size > MESSAGE_PICTURE_BYTES)
       return renamed(await convert('message', file), file.name, 'jpg')

@@ -11,7 +11,7 @@ import {
   writeGreys,
 } from './fax-pixels'
 import { encodeBlackAndWhite } from './png'
-import { turned } from './read-greys'
+import { rotate } from './read-greys'
 
 test.each([
   [864, 1143, { x: 0, y: 0, width: 1728, height: 2286 }],
@@ -57,7 +57,7 @@ test.each([
   [270, false, 'bdf ace'],
 ])('a photo that lies at %i degrees, mirrored: %s, is set upright', (degrees, isMirrored, expected) => {
   const greys = new TextEncoder().encode('abcdef')
-  const { greys: upright, size } = turned({ greys, size: { width: 2, height: 3 } }, degrees, isMirrored)
+  const { greys: upright, size } = rotate({ greys, size: { width: 2, height: 3 } }, degrees, isMirrored)
   const rows = Array.from({ length: size.height }, (_, y) =>
     new TextDecoder().decode(upright.subarray(y * size.width, (y + 1) * size.width)),
   )

@@ -9,7 +9,7 @@ export interface GreyPicture {
 const STRIP = 128
 
 /** A decoded picture in greys, on white paper. */
-function drawnGreys(image: ImageBitmap): GreyPicture {
+function drawGreys(image: ImageBitmap): GreyPicture {
   const { width, height } = image
   const context = new OffscreenCanvas(width, STRIP).getContext('2d', {
     willReadFrequently: true,
@@ -27,7 +27,7 @@ function drawnGreys(image: ImageBitmap): GreyPicture {
 }
 
 /** As the camera was held: turned to the right so many degrees, and then mirrored. */
-export function turned({ greys, size }: GreyPicture, degrees: number, isMirrored: boolean): GreyPicture {
+export function rotate({ greys, size }: GreyPicture, degrees: number, isMirrored: boolean): GreyPicture {
   if (!degrees && !isMirrored) return { greys, size }
   const { width, height } = size
   const isUpright = degrees % 180 === 0
@@ -48,7 +48,7 @@ export function turned({ greys, size }: GreyPicture, degrees: number, isMirrored
 }
 
 /** A JPEG keeps its greys apart from its colours: they alone take half the time. Null where the browser hides them. */
-async function storedGreys(photo: Blob): Promise<GreyPicture | null> {
+async function decodeGreys(photo: Blob): Promise<GreyPicture | null> {
   if (!/^image\/jpe?g$/.test(photo.type) || !('ImageDecoder' in globalThis)) return null
   const decoder = new ImageDecoder({ data: await photo.arrayBuffer(), type: 'image/jpeg' })
   try {
@@ -62,7 +62,7 @@ async function storedGreys(photo: Blob): Promise<GreyPicture | null> {
       const { width, height } = visibleRect
       const planes = new Uint8Array(frame.allocationSize())
       await frame.copyTo(planes)
-      return turned({ greys: planes.subarray(0, width * height), size: { width, height } }, rotation, !!flip)
+      return rotate({ greys: planes.subarray(0, width * height), size: { width, height } }, rotation, !!flip)
     } finally {
       frame.close()
     }
@@ -74,12 +74,12 @@ async function storedGreys(photo: Blob): Promise<GreyPicture | null> {
 }
 
 export async function readGreys(source: Blob | ImageBitmap): Promise<GreyPicture> {
-  if (!(source instanceof Blob)) return drawnGreys(source)
-  const stored = await storedGreys(source)
+  if (!(source instanceof Blob)) return drawGreys(source)
+  const stored = await decodeGreys(source)
   if (stored) return stored
   const image = await createImageBitmap(source)
   try {
-    return drawnGreys(image)
+    return drawGreys(image)
   } finally {
     image.close()
   }

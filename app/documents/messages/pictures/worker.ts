@@ -1,13 +1,13 @@
 import { convert, type Conversion } from './conversions'
 
-export interface Order {
+export interface Task {
   id: number
   op: Conversion
   source: Blob | ImageBitmap
 }
 export type Result = { id: number; blob: Blob } | { id: number; error: string }
 
-addEventListener('message', ({ data: { id, op, source } }: MessageEvent<Order>) => {
+addEventListener('message', ({ data: { id, op, source } }: MessageEvent<Task>) => {
   const answer = (result: Result) => postMessage(result)
   convert(op, source).then(
     (blob) => answer({ id, blob }),

@@ -4,33 +4,33 @@ import { companyKey, protectText, revealText, session } from '@/core'
  * Half-filled papers wait ten minutes for whoever closed them by mistake. They name resident numbers, so that they are kept
  * protected, whose they are included; a signature is never among them, and all of it goes with the session.
  */
-interface Kept {
+interface Draft {
   /** Patient and order. */
   of: string
   savedAt: number
   text: string
 }
-const KEPT_MS = 600_000
+const MAX_AGE_MS = 600_000
 
 /** Papers as they wait. */
-export const textOf = (papers: unknown): string =>
+export const serialize = (papers: unknown): string =>
   JSON.stringify(papers, (name, value) => (/signature$/i.test(name) ? '' : value))
 
 const storageKey = () => `elec_form_v7_${companyKey()}`
 
-async function readAll(): Promise<Kept[]> {
+async function readAll(): Promise<Draft[]> {
   const text = localStorage.getItem(storageKey())
   if (!text) return []
   try {
-    const all = JSON.parse(await revealText(text)) as Kept[]
-    return all.filter(({ savedAt }) => Date.now() - savedAt <= KEPT_MS)
+    const all = JSON.parse(await revealText(text)) as Draft[]
+    return all.filter(({ savedAt }) => Date.now() - savedAt <= MAX_AGE_MS)
   } catch (error) {
     console.error('폼 상태 복원 실패:', (error as Error).message)
     return []
   }
 }
 
-async function writeAll(all: Kept[], owner: number): Promise<void> {
+async function writeAll(all: Draft[], owner: number): Promise<void> {
   const isOver = () => session.number !== owner || !session.signedIn
   if (!all.length) return void (isOver() || localStorage.removeItem(storageKey()))
   const text = await protectText(JSON.stringify(all))
@@ -46,7 +46,7 @@ function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
 }
 
 /** The papers of a patient's order as they were left, or null. Those that have waited too long are removed. */
-export function takeKept<Papers>(of: string): Promise<Papers | null> {
+export function readDraft<Papers>(of: string): Promise<Papers | null> {
   const owner = session.number
   return inTurn(async () => {
     const all = await readAll()
@@ -59,7 +59,7 @@ export function takeKept<Papers>(of: string): Promise<Papers | null> {
   })
 }
 
-export function keepPapers(of: string, text: string): void {
+export function saveDraft(of: string, text: string): void {
   const owner = session.number
   const kept = { of, savedAt: Date.now(), text }
   void inTurn(async () => {

@@ -1,11 +1,11 @@
-import { isCancelled, kindOf, listDocuments, listKeyOf, type DocumentSlot } from '../issuing'
-import { forgetDocument } from '../issuing/records'
+import { isCancelled, keyOfRecord, kindOf, listDocuments, type DocumentSlot } from '../issuing'
+import { clearDocument } from '../issuing/records'
 import type { BulkClaim } from './bulk-rows'
 
 const SLOTS: DocumentSlot[] = ['taxInvoice', 'taxInvoice2', 'cashReceipt']
 
 /** Documents can be cancelled in the relay's own pages: their claims can be issued for again. One request for each kind. */
-export async function freeCancelled(claims: readonly BulkClaim[]): Promise<void> {
+export async function clearCancelled(claims: readonly BulkClaim[]): Promise<void> {
   const documents = claims.flatMap(({ claim, issued }) =>
     SLOTS.flatMap((slot) => {
       const document = issued[slot]
@@ -21,12 +21,12 @@ export async function freeCancelled(claims: readonly BulkClaim[]): Promise<void>
         kind,
         own.map(({ key }) => key),
       )
-      const cancelled = new Set(listed.filter(isCancelled).map(listKeyOf))
+      const cancelled = new Set(listed.filter(isCancelled).map(keyOfRecord))
       for (const { issued, part: _, ...document } of own) {
         if (!cancelled.has(document.key)) continue
         issued[document.slot] = undefined
         // Boards go by the number of a claim.
-        await forgetDocument(document)
+        await clearDocument(document)
       }
     }),
   )

@@ -2,7 +2,7 @@ import { $dialog, $format, ask } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { OxygenKind } from './amounts'
 import { parseAmount, kindOf, type DocumentOwner } from './document'
-import { followsReported, hasReported, isNoteOnly } from './keys'
+import { followsReported, hasReported, isMarker } from './keys'
 import { issuedDocuments, storedDocuments } from './records'
 import { isCancelled } from './relay'
 
@@ -48,7 +48,7 @@ async function documentsOfClaim(of: DocumentOwner, claim: ClaimRow, kind: Kind) 
   }))
   const isReported = stored.some(({ key }) => followsReported(key))
   // Of one that was begun, only the relay knows whether it has come to be.
-  const isOpen = stored.some(({ key, number }) => key && !number && !isNoteOnly(key))
+  const isOpen = stored.some(({ key, number }) => key && !number && !isMarker(key))
   if (!isOpen) return { isReported, documents: stored.filter(({ number }) => number) }
   const issued = await issuedDocuments({ ...of, claimId: claim.num })
   return { isReported, documents: issued.filter(({ slot }) => kindOf(slot) === kind) }
@@ -88,7 +88,7 @@ export async function otherDocuments(
 }
 
 /** Asks before a second document over the same sale. */
-export async function mayIssueBeside(
+export async function confirmSecondDocument(
   of: DocumentOwner,
   kind: Kind,
   part: OxygenKind | null = null,
