@@ -1,5 +1,5 @@
 /** What other areas use of the documents. Its screens are opened by name (`app/screens.ts`). */
 export { relayAccount } from './issuing/relay'
 export type { RecipientPaper } from './care-cost/recipient-papers'
-/** `makeRecipientPapers`: the papers of many basic recipients as one document. */
+/** `makeRecipientPapers` creates the documents of many basic recipients as one PDF. */
 export const loadRecipientPapers = () => import('./care-cost/recipient-papers')

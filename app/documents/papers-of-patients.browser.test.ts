@@ -2,7 +2,7 @@ import type { BasicRecipient } from '@bridge/server'
 import { expect, test } from 'vitest'
 import { startPage } from '@/testing/start-page'
 
-/** The papers of patients on oxygen in their windows: what is typed stays, what belongs to nobody else is not on them. */
+/** The dialogs with documents of oxygen patients keep edits, and show no data of others. */
 const { page, server, open, button, dialog, field } = await startPage()
 const { records } = server.as()
 const NUMBER = '5201011234567'
@@ -25,7 +25,7 @@ const stored = records.add('basic_recipients', { patient_name: '김하늘', guar
 const recipient = { ...stored, order_id: order.num, receipt_type: '가정용' }
 const close = () => button('닫기').last().click()
 
-test('ticks and saved institutions leave what was typed alone; another round asks first', async () => {
+test('ticking and saving keep other edits; changing the round asks first', async () => {
   await open('care-cost-claim', { recipient })
   await field('청구인 전화번호').fill('010-9999-8888')
   await field('보장기관명').fill('화성시청')
@@ -36,7 +36,7 @@ test('ticks and saved institutions leave what was typed alone; another round ask
   expect(records.get('basic_recipients', stored.num)).toMatchObject({
     guarantee_institution: '화성시청',
     visit_type: 1,
-    // The company's account is on the form, and not in the recipient's record.
+    // The form shows the company's account, but the recipient's record doesn't get it.
     bank_name: null,
   })
   await dialog('저장 완료').waitFor({ state: 'detached' })
@@ -51,7 +51,7 @@ test('ticks and saved institutions leave what was typed alone; another round ask
   expect(await field('보장기관명').textContent()).toBe('화성시청')
   expect(await field('청구인 전화번호').textContent()).toBe('010-1111-2222')
 
-  // Ticks alone are not lost with a round.
+  // Changing the round keeps ticks, so it doesn't ask.
   await page.getByText('[ ]외래').click()
   await button('확인').click()
   await rounds.click()
@@ -60,7 +60,7 @@ test('ticks and saved institutions leave what was typed alone; another round ask
   await close()
 })
 
-test("the provider's row shows the company's account, and the patient's own stays stored", async () => {
+test("the provider's row shows the company's account, and the patient's account stays stored", async () => {
   const account = { bank_name: '농협', account_number: '301-77', account_holder: '김하늘' }
   records.change('basic_recipients', stored.num, account)
   await open('care-cost-claim', { recipient })
@@ -80,7 +80,7 @@ test("the provider's row shows the company's account, and the patient's own stay
   await close()
 })
 
-test('the tax invoice of a round is the whole amount, and there again after a look at another round', async () => {
+test('the tax invoice of a round covers the whole amount, and is shown again after viewing another round', async () => {
   const { num: order_id } = records.add('orders', { name: '한여울', kind: 'oxygen' })
   for (const month of ['01', '02'])
     records.add('oxygen_claims', {
@@ -103,18 +103,18 @@ test('the tax invoice of a round is the whole amount, and there again after a lo
   const invoice = page.frameLocator('.TaxInvoiceView iframe')
   await invoice.getByText('120,000원').waitFor()
 
-  const lookAt = async (round: RegExp) => {
+  const showRound = async (round: RegExp) => {
     await page.getByRole('combobox', { name: '청구 차수' }).click()
     await page.locator('.OptionItem').filter({ hasText: round }).click()
   }
-  await lookAt(/26\.01\.01/)
+  await showRound(/26\.01\.01/)
   await page.getByText('발행된 세금계산서가 없습니다').waitFor()
-  await lookAt(/26\.02\.01/)
+  await showRound(/26\.02\.01/)
   await invoice.getByText('120,000원').waitFor()
   await close()
 })
 
-test('who prints the contract alone is asked about what is typed on the claim form', async () => {
+test('after printing only the contract, closing asks about edits of the claim form', async () => {
   await open('care-cost-claim', { recipient })
   await field('청구인 전화번호').fill('010-9999-8888')
   await button('인쇄').click()
@@ -130,7 +130,7 @@ test('who prints the contract alone is asked about what is typed on the claim fo
   await close()
 })
 
-test('papers of many are one document in their order, and who could not be read is named', async () => {
+test('documents of many recipients are one PDF in their order, and unreadable ones are reported', async () => {
   const lost = { ...recipient, num: 0, patient_name: '이바다', order_id: 999_999 }
   const without = { ...recipient, patient_name: '박노을' }
   await page.route('**/oxygenClaimData/999999*', (route) => route.fulfill({ status: 400, json: {} }))
@@ -138,7 +138,7 @@ test('papers of many are one document in their order, and who could not be read 
     page.evaluateHandle<typeof import('./care-cost/recipient-papers')>(
       `import('/documents/care-cost/recipient-papers.ts')`,
     ),
-    page.evaluateHandle<typeof import('@/core/files/pdf')>(`import('/core/pdf.ts')`),
+    page.evaluateHandle<typeof import('@/core/files/pdf')>(`import('/core/files/pdf.ts')`),
   ])
   const made = await page.evaluate(
     async ([{ makeRecipientPapers }, { openPdfDocument }, recipients]) => {
@@ -165,7 +165,7 @@ test('papers of many are one document in their order, and who could not be read 
   })
 })
 
-test('half-filled papers for the power company wait for the same patient and order, without number and signature in clear', async () => {
+test('drafts for the power company are restored for the same patient and order, and stored encrypted', async () => {
   const of = (name: string, number: string, orderId = order.num) => ({
     orderId,
     kind: 'oxygen',
@@ -181,7 +181,7 @@ test('half-filled papers for the power company wait for the same patient and ord
     .first()
     .click()
   await field('전기사용장소').first().fill('수원시 어딘가 1')
-  // Where nobody is named, nobody signs.
+  // Without a name there is no place for a signature.
   const seals = page.locator('.Seal .SignHere')
   const count = await seals.count()
   await field('신청인 서명').fill('')

@@ -2,7 +2,7 @@ import type { BasicRecipient, ClaimType as ClaimKind, StoredLine } from '@bridge
 import type { DocumentNews } from './claim/issue-documents'
 import type { DocumentSlot } from './issuing'
 
-/** An order as papers and messages are made of it. */
+/** Data of an order for documents and messages. */
 export interface PaperOrder {
   orderId: number
   kind: string
@@ -48,10 +48,10 @@ interface SendablePaper extends PaperFile {
   registeredOn?: string
   thumbUrl?: string
 }
-/** A finished paper is filed with the order's documents. */
+/** Attaches a finished document to the order. */
 type Registers = { onRegisterPdf?: (pdf: File) => unknown }
 
-/** An oxygen claim for which documents can be issued, and what its order says. Days are "YYYY-MM-DD", "" is none. */
+/** An oxygen claim with data of its order. Dates are "YYYY-MM-DD" or "". */
 export interface BulkIssuanceRow {
   claimType: 'oxygen'
   orderId: number
@@ -81,7 +81,7 @@ export interface BulkIssuanceRow {
   mobileStartDate: string
   mobileEndDate: string
 
-  /** What was issued already; of two devices the second has documents of its own. */
+  /** Issued documents. The second device has its own. */
   taxInvoice: string
   taxInvoiceAmount: string
   taxInvoiceDate: string
@@ -92,31 +92,31 @@ export interface BulkIssuanceRow {
   cashReceipt2: string
   cashReceiptAmount: string
   cashReceiptDate: string
-  /** Under which the relay has them. */
+  /** Document ids at the relay. */
   keys?: Partial<Record<DocumentSlot, string | null>>
 }
 
-/** The screens of this area, what they are given and what they answer. */
+/** The screens of this area, with their props and results. */
 declare module '@/core/dialogs/screens' {
   interface Screens {
-    /** Tax invoices and cash receipt of a stored claim; what they are about it reads itself. */
+    /** Tax invoices and cash receipt of a stored claim. */
     'document-issuance': (props: {
       orderId: number
       kind: 'oxygen' | 'diabetes' | 'assistive'
       claimId: number
-      /** Holds where neither the claim nor the client's record names one. */
+      /** Used if neither the claim nor the client's record has one. */
       patientType?: string
       hideCashReceipt?: boolean
-      /** At the end of each operation, once for each document. */
+      /** Called for each document at the end of an operation. */
       onDocumentIssued?: (news: DocumentNews) => void
     }) => void
     /** Tax invoices and cash receipts for many claims: `openBulkIssuance` of the claims makes the rows. */
     'bulk-issuance': (props: {
       rows: readonly BulkIssuanceRow[]
-      /** After every run, also one that failed halfway. */
+      /** Called after every run, even after a failed one. */
       onIssued?: () => void
     }) => void
-    /** Prints, saves or faxes the papers that lie with these orders. */
+    /** Prints, saves or faxes the files of these orders. */
     'basic-documents': (props: {
       patients: readonly { orderId: number; name: string; birthDate?: string }[]
     }) => void
@@ -124,7 +124,7 @@ declare module '@/core/dialogs/screens' {
     'order-documents': (props: PaperOrder & Registers) => void
     /** Estimate and transaction statement, to be edited and printed. */
     'order-papers': (props: PaperOrder & Registers) => void
-    /** Registers a patient: faxes the papers to a branch of the insurer. */
+    /** Registers a patient by faxing the documents to a branch of the insurer. */
     'branch-fax': (props: {
       orderId: number
       claimType: ClaimKind
@@ -132,22 +132,22 @@ declare module '@/core/dialogs/screens' {
       files: readonly { fileName: string; url: string; documentType?: string | null }[]
       onPatientRegistered?: () => void
     }) => void
-    /** The text that a customer gets when a prescription runs out. */
+    /** The text that a patient gets before a prescription expires. */
     'expiry-message': (props: {
       message: string
       patientName?: string
-      /** Says whether it is stored; the text stays open until it is. */
+      /** Returns whether the text was saved. Otherwise the dialog stays open. */
       store: (message: string) => Promise<boolean>
     }) => void
     /** One file of an order. */
     'file-detail': (props: {
       file: { fileName: string; url: string; size?: number; uploadedAt?: string }
     }) => void
-    /** Which papers a claim needs. */
+    /** The documents that a claim needs. */
     'required-documents': (props?: { claimType?: ClaimKind }) => void
-    /** A new client in a few fields. */
+    /** A short form to register a client. */
     'quick-client': (props?: object) => void
-    /** A text message, notice or fax. Papers that were made for it come `selected`. */
+    /** A text message, notice or fax. Files that were created for it are `selected`. */
     'send-message': (props: {
       name: string
       phone: string
@@ -155,10 +155,10 @@ declare module '@/core/dialogs/screens' {
       onSent?: () => void
     }) => void
     'contract-documents': (props: PaperOrder & Registers) => void
-    /** Claim form, contract and tax invoices of a basic recipient; the rounds of claims it reads itself. */
+    /** Claim form, contract and tax invoices of a basic recipient. */
     'care-cost-claim': (props: {
       recipient: BasicRecipient
-      /** Something of the recipient was stored. */
+      /** Called after the recipient was saved. */
       onSaved?: () => void
     }) => void
     'electricity-discount': (
@@ -169,7 +169,7 @@ declare module '@/core/dialogs/screens' {
     ) => void
     'electricity-cancel': (
       props: PaperOrder & {
-        /** When ("YYYY-MM-DD") and why the device came back; "" is today, and no reason but that. */
+        /** Date ("YYYY-MM-DD") and reason of the device's return. Default: today. */
         returned?: { day: string; reason: string }
       },
     ) => void

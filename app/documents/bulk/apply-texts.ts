@@ -4,13 +4,13 @@ import type { OxygenKind } from '../issuing'
 import { numbersOf, type BulkRow } from './bulk-rows'
 
 export type TextField = 'itemName' | 'spec' | 'remark'
-/** Typed, or what the claim says of the device that a line is about. */
+/** "period" and "number" come from the claim, for the device of each line. */
 export type TextSource = 'typed' | 'period' | 'number'
 export interface LineText {
   source: TextSource
   text: string
 }
-/** What the lines of a device get; a field that is not named stays as it is. */
+/** Texts for the lines of each device. Missing fields stay unchanged. */
 export type LineTexts = Partial<Record<TextField, Record<OxygenKind, LineText>>>
 
 export const kindOfLine = ({ part, receiptType }: BulkRow, { kind }: InvoiceLine): OxygenKind =>
@@ -33,7 +33,7 @@ export function applyTexts(row: BulkRow, texts: LineTexts): void {
       if (source === 'typed') line[field] = text.trim()
       else if (field !== 'itemName') line[field] = found
       else {
-        // The period stands behind the name, once however often it is applied.
+        // Replaces a period that was appended before.
         const name = (text.trim() || line.itemName).replace(PERIOD, '')
         line.itemName = found ? `${name} (${found})` : name
       }

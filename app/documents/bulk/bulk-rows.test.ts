@@ -44,32 +44,32 @@ const device = (name2: string, quantity: number) =>
 
 test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
   ['both devices', {}, 288_000, 32_000, '2026-01-31'],
-  ['who pays no share', { customerType: '기초' }, 320_000, 32_000, '2026-01-31'],
-  ['at home', { receiptType: '가정용' }, 108_000, 12_000, '2026-01-31'],
+  ['a patient without a share', { customerType: '기초' }, 320_000, 32_000, '2026-01-31'],
+  ['a home device', { receiptType: '가정용' }, 108_000, 12_000, '2026-01-31'],
   [
-    '14 days on the way',
+    'a portable device for 15 days',
     { receiptType: '휴대용', mobileEndDate: '2026-01-15' },
     90_000,
     10_000,
     '2026-01-15',
   ],
   [
-    '15 days on the way',
+    'a portable device for 16 days',
     { receiptType: '휴대용', mobileEndDate: '2026-01-16' },
     180_000,
     20_000,
     '2026-01-16',
   ],
-  ['the order’s total changes nothing', { totalAmount: 150_000 }, 288_000, 32_000, '2026-01-31'],
+  ['the order’s total has no effect', { totalAmount: 150_000 }, 288_000, 32_000, '2026-01-31'],
   [
-    'as the devices say',
+    'the receipt type follows from the devices',
     { receiptType: '', mobileStartDate: '', mobileEndDate: '', mobileOxygenNumber: '' },
     108_000,
     12_000,
     '2026-01-31',
   ],
   [
-    'as the order says, without what was collected',
+    'the receipt type follows from the order, without collected devices',
     {
       receiptType: '',
       mobileStartDate: '',
@@ -81,7 +81,7 @@ test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
     12_000,
     '2026-01-31',
   ],
-])('%s: invoice, receipt and day', (_, fields, invoice, receipt, writeDate) => {
+])('%s: amounts of invoice and receipt, and the date', (_, fields, invoice, receipt, writeDate) => {
   expect(row(fields)).toMatchObject({ writeDate })
   expect(amountsOf(row(fields)).total).toBe(invoice)
   expect(amountsOf(row(fields, 'cashReceipt')).total).toBe(receipt)
@@ -95,21 +95,21 @@ const rented = (name2: string, rentprice: number) => ({
 test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
   ['of one device', { products: [rented('가정용', 150_000)] }, [150_000], 315_000, 35_000],
   [
-    'of a device that does not say where it is used',
+    'of a device without a place of use',
     { receiptType: '가정용', products: [rented('', 150_000)] },
     [150_000],
     135_000,
     15_000,
   ],
   [
-    'of a device that can only be the one at home',
+    'of a device that can only be the home device',
     { products: [rented('휴대용', 200_000), rented('', 150_000)] },
     [150_000],
     315_000,
     35_000,
   ],
   [
-    'that is the tariff',
+    'that equals the tariff',
     { products: [rented('가정용', 120_000), rented('휴대용', 200_000)] },
     [],
     288_000,
@@ -123,13 +123,13 @@ test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
     35_000,
   ],
   [
-    'of two devices of a kind',
+    'of two devices of the same kind',
     { receiptType: '가정용', products: [rented('가정용', 150_000), rented('가정용', 150_000)] },
     [150_000, 150_000],
     270_000,
     30_000,
   ],
-])('the rent in the order %s: marks, invoice and receipt', (_, fields, rents, invoice, receipt) => {
+])('the rent %s sets marks, invoice and receipt', (_, fields, rents, invoice, receipt) => {
   expect(ownRentsOf(row(fields))).toEqual(rents)
   expect(amountsOf(row(fields)).total).toBe(invoice)
   expect(amountsOf(row(fields, 'cashReceipt')).total).toBe(receipt)
@@ -138,19 +138,19 @@ test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
 const first = (taxInvoiceAmount: string) => ({ taxInvoice: '1', taxInvoiceAmount })
 test.each<[string, Partial<BulkIssuanceRow>, 'home' | 'mobile' | null | undefined, boolean, boolean[]]>([
   ['nothing', {}, undefined, false, [false, false]],
-  ['the home device, for whatever amount', first('288000'), 'home', true, [true, false]],
-  ['both on one invoice, however cheap', first('90000'), null, true, [true, true]],
-  ['something that nobody has read yet', first('108000'), undefined, true, [true, true]],
-  ['the portable one in the first place', first('180000'), 'mobile', true, [false, true]],
-  ['the portable one', { taxInvoice2: '2' }, undefined, true, [false, true]],
-])('invoiced is %s', (_, fields, part, whole, halves) => {
+  ['the home device, for any amount', first('288000'), 'home', true, [true, false]],
+  ['both devices on one invoice, for any amount', first('90000'), null, true, [true, true]],
+  ['an invoice that was not read yet', first('108000'), undefined, true, [true, true]],
+  ['the portable device in the first slot', first('180000'), 'mobile', true, [false, true]],
+  ['the portable device', { taxInvoice2: '2' }, undefined, true, [false, true]],
+])('with %s invoiced, a row or half is issued if one of its devices is', (_, fields, part, whole, halves) => {
   const one = row(fields)
   if (one.issued.taxInvoice) one.issued.taxInvoice.part = part
   expect(isIssued(one)).toBe(whole)
   expect(splitRow(one).map(isIssued)).toEqual(halves)
 })
 
-test('an issued row shows what its invoice is over', () =>
+test('an issued row shows date and amounts of its invoice', () =>
   expect(shownOf(row({ ...first('100001'), taxInvoiceDate: '2026-02-03' }))).toEqual({
     date: '2026-02-03',
     supply: 90_910,
@@ -158,7 +158,7 @@ test('an issued row shows what its invoice is over', () =>
     total: 100_001,
   }))
 
-test('typed amounts are kept to the won, by another tax type, apart and together again', () => {
+test('entered totals stay exact after a change of the tax type, splitting and joining', () => {
   const whole = row()
   setTotal(whole, 100_001)
   setTaxType(whole, '면세')
@@ -184,7 +184,7 @@ test.each<[BulkKind, Partial<BulkIssuanceRow>, Partial<ReturnType<typeof blankFi
   expect(matchesFilter(row(fields, kind), { ...blankFilter(), ...filter })).toBe(isListed)
 })
 
-test('each line gets the period and number of its own device, once', () => {
+test('each line gets the period and number of its own device; a repeated edit adds no second period', () => {
   const both = row({ homeCount: '3차' })
   const same = (source: TextSource, text = '') => ({ home: { source, text }, mobile: { source, text } })
   const texts: LineTexts = {

@@ -35,17 +35,16 @@ import {
 } from '../issuing'
 import type { BulkIssuanceRow } from '../screens'
 
-/** What is issued in one go. */
 export type BulkKind = 'taxInvoice' | 'cashReceipt'
 export const BULK_NAMES: Record<BulkKind, string> = {
   taxInvoice: '전자세금계산서',
   cashReceipt: '현금영수증',
 }
 
-/** The documents of a claim; its rows share them, whatever is issued. */
+/** Documents of a claim. All of its rows share this object. */
 export type IssuedSlots = Partial<Record<DocumentSlot, BulkInvoice>>
 interface BulkInvoice extends StoredDocument {
-  /** The device that it is for, by what stands on it; null is for both, undefined while nobody has looked. */
+  /** The device it is for, null for both, undefined until the document was read. */
   part?: OxygenKind | null
 }
 
@@ -61,24 +60,24 @@ export interface BulkRow {
   claim: BulkIssuanceRow
   issued: IssuedSlots
   kind: BulkKind
-  /** Of two devices that are billed apart, the one of this row. */
+  /** The device of this row, if two devices get separate invoices. */
   part: OxygenKind | null
   receiptType: string
   writeDate: string
-  /** The day was typed. */
+  /** The user has entered the date. */
   isDated: boolean
   taxType: string
-  /** The amounts; on a cash receipt only their sum shows. */
+  /** Cash receipts show only their sum. */
   lines: InvoiceLine[]
   buyer: Record<'corpName' | 'ceoName' | 'phone' | 'address' | 'number', string>
-  /** What a cash receipt is for. */
+  /** Item name of a cash receipt. */
   itemName: string
 }
 
-/** As the claim says, else as its devices are. */
+/** From the claim, else from its devices. */
 function receiptTypeOf(claim: BulkIssuanceRow): string {
   if (claim.receiptType.trim()) return claim.receiptType.trim()
-  // What was collected stands in the order with a negative quantity.
+  // Collected devices have a negative quantity.
   const held = (claim.products ?? []).filter(({ quantity }) => quantity >= 0)
   const ordered = new Set(held.map(oxygenKindOf))
   const isUsed = (kind: OxygenKind) =>
@@ -100,7 +99,7 @@ const lastEnd = (claim: BulkIssuanceRow, kinds: readonly OxygenKind[]) =>
     .sort()
     .at(-1)
 
-/** A rented device, and what a document is over for one piece of it. */
+/** A rented device and its amount on a document. */
 interface Charge {
   device: OxygenKind
   rent: number
@@ -110,7 +109,7 @@ interface Charge {
   number: string
 }
 
-/** The same amounts as in the claim's own window, home devices first. */
+/** The same amounts as in the claim's own dialog, home devices first. */
 function chargesOf(claim: BulkIssuanceRow, kind: BulkKind): Charge[] {
   const useOf = (device: OxygenKind) => ({
     start: dayOf(claim[`${device}StartDate`]),
@@ -141,7 +140,7 @@ function chargesOf(claim: BulkIssuanceRow, kind: BulkKind): Charge[] {
   return charges.sort((one, other) => one.device.localeCompare(other.device))
 }
 
-/** The numbers of the claim's devices of a kind, in the order of their lines. The claim itself names one. */
+/** Device numbers in the order of the lines. The claim itself stores only one of each kind. */
 export function numbersOf({ claim, kind }: BulkRow, device: OxygenKind): string[] {
   const own = chargesOf(claim, kind).filter((charge) => charge.device === device)
   return own.length > 1 ? own.map(({ number }) => number) : [claim[`${device}OxygenNumber`]]
@@ -154,7 +153,7 @@ function tariffOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): n
     : receiptTariff(device, isShort)
 }
 
-/** Rents of the row's devices where they lead to another amount than the tariff, unless others were typed. */
+/** Rents from the order whose amounts differ from the tariff, unless the user has entered others. */
 export const ownRentsOf = ({ claim, receiptType, kind, lines }: BulkRow): number[] => {
   const charges = chargesOf(claim, kind)
   return kindsOf(receiptType).flatMap((device) => {
@@ -193,7 +192,7 @@ export interface BulkClaim {
   claim: BulkIssuanceRow
   issued: IssuedSlots
 }
-/** A claim that stands in two folders is one claim. */
+/** A claim can be in two folders, so duplicates are removed. */
 export const bulkClaims = (claims: readonly BulkIssuanceRow[]): BulkClaim[] =>
   [...new Map(claims.map((claim) => [claim.num, claim])).values()].map((claim) => ({
     claim,
@@ -234,7 +233,7 @@ export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: strin
 
 export const amountsOf = ({ lines }: BulkRow): Amounts => sumOf(lines)
 
-/** A claim for two devices as two rows; their lines stay the same ones. */
+/** Splits a row for two devices in two, which share its line objects. */
 export function splitRow(row: BulkRow): BulkRow[] {
   if (row.receiptType !== '동시접수') return [row]
   return (['home', 'mobile'] as const).map((part) => ({
@@ -248,7 +247,7 @@ export function splitRow(row: BulkRow): BulkRow[] {
   }))
 }
 
-/** The two rows of such a claim as one again, with the amounts that were typed. */
+/** Reverses `splitRow` and keeps the entered amounts. */
 export function joinRows(rows: readonly BulkRow[]): BulkRow[] {
   const joined = new Map<string, BulkRow>()
   for (const { part, ...row } of rows) {
@@ -265,10 +264,10 @@ export function joinRows(rows: readonly BulkRow[]): BulkRow[] {
   return [...joined.values()]
 }
 
-/** The invoices that a row, or a half of it, has part in. Until one was read, it counts for both devices. */
+/** Invoices for the devices of a row. Until an invoice was read, it counts for both devices. */
 const invoicesOf = ({ issued, part }: Pick<BulkRow, 'issued' | 'part'>): BulkInvoice[] => {
   const { taxInvoice: one, taxInvoice2: two } = issued
-  // Only halves go into the second place, the portable one by custom.
+  // The second slot only holds invoices for one device, usually the portable one.
   return [one, two && { ...two, part: two.part ?? 'mobile' }].filter(
     (invoice) => !!invoice && overlap(invoice.part ?? null, part),
   ) as BulkInvoice[]
@@ -277,7 +276,7 @@ const invoicesOf = ({ issued, part }: Pick<BulkRow, 'issued' | 'part'>): BulkInv
 export const isIssued = (row: Pick<BulkRow, 'issued' | 'kind' | 'part'>): boolean =>
   row.kind === 'cashReceipt' ? !!row.issued.cashReceipt : invoicesOf(row).length > 0
 
-/** Day and amounts of a row: once it is issued, those of its documents, of which only the total is kept. */
+/** Date and amounts of a row. After issuing they come from its documents, which store only the total. */
 export function shownOf(row: BulkRow): Amounts & { date: string } {
   const { issued, kind, writeDate, taxType } = row
   const own = amountsOf(row)
@@ -288,7 +287,7 @@ export function shownOf(row: BulkRow): Amounts & { date: string } {
   return { date: documents[0]?.date || writeDate, ...amounts }
 }
 
-/** The portable device has the second place, unless the other half stands there. */
+/** The home device uses the first slot and the portable one the second, unless it is taken. */
 export function slotOf({ kind, part, issued }: BulkRow): 'taxInvoice' | 'taxInvoice2' | 'cashReceipt' {
   if (kind === 'cashReceipt' || !part) return kind
   const [own, other] =
@@ -298,7 +297,6 @@ export function slotOf({ kind, part, issued }: BulkRow): 'taxInvoice' | 'taxInvo
 
 export const setDate = (row: BulkRow, day: string): void =>
   void Object.assign(row, { writeDate: day, isDated: true })
-/** The total is what was typed, and what is sent adds up to it. */
 export const setTotal = (row: BulkRow, total: number): void =>
   enterSum(row.lines, 'total', total, row.taxType)
 export function setTaxType(row: BulkRow, taxType: string): void {
@@ -315,9 +313,9 @@ const CUSTOMERS: Record<string, string> = { chaseangwi: '차상위', gicho: '기
 export function matchesFilter(row: BulkRow, { state, receipt, customer }: Filter): boolean {
   const type = row.claim.customerType.trim()
   if (row.kind === 'cashReceipt') {
-    // Who pays no share needs no receipt for it; staff can still ask for them.
-    const isAskedFor = type === '기초' && customer === 'gicho'
-    if (isIssued(row) || (paysNoShare(type) && !isAskedFor)) return false
+    // Patients who pay no share need no receipt. The filter can still show basic recipients.
+    const isRequested = type === '기초' && customer === 'gicho'
+    if (isIssued(row) || (paysNoShare(type) && !isRequested)) return false
   }
   if (customer === 'oxygen' ? paysNoShare(type) : customer !== 'all' && type !== CUSTOMERS[customer])
     return false
@@ -325,7 +323,7 @@ export function matchesFilter(row: BulkRow, { state, receipt, customer }: Filter
   return receipt === 'all' || row.receiptType === RECEIPTS[receipt] || (receipt === 'both' && !!row.part)
 }
 
-/** "520101-1234567"; what is no such number stays as it is. */
+/** "5201011234567" → "520101-1234567" */
 export function residentNumberOf({ claim: { residentNumber } }: BulkRow): string {
   return $format.residentNumber(residentNumber) || '-'
 }

@@ -23,7 +23,7 @@ const rows = ['김하늘', '이바다'].map((name) => {
   }
 })
 
-test('what was typed goes out once, also when the window is opened anew with old rows', async () => {
+test('edited rows are issued once, even if the dialog is reopened with outdated rows', async () => {
   await open('bulk-issuance', { rows })
   await page.getByLabel('금액').first().fill('100001')
   await page.keyboard.press('Tab')
@@ -38,7 +38,7 @@ test('what was typed goes out once, also when the window is opened anew with old
   await page.getByText('2건의 전자세금계산서가 발행되었습니다.').waitFor()
   await page.getByRole('button', { name: '확인' }).click()
 
-  // What became of them is known here, also when the relay's list does not hold them.
+  // The results are known here, even if the relay's list doesn't contain them.
   server.next('GET /popbill/taxinvoice/getBulkResult', { refused: 404 })
   await page.getByRole('button', { name: '결과 조회' }).click()
   await page.getByRole('dialog').last().getByRole('combobox').selectOption({ index: 1 })
@@ -59,7 +59,7 @@ test('what was typed goes out once, also when the window is opened anew with old
   expect(sent[0].content.invoiceeTEL).toBe('01012345678')
 })
 
-test('the rent in the order is marked and asked about before it goes out, and so is a day that is still to come', async () => {
+test('a rent from the order is marked and must be confirmed, and so must a future date', async () => {
   await page.getByRole('button', { name: '확인' }).click()
   await page.getByRole('button', { name: '닫기' }).last().click()
   const order = records.add('orders', { name: '박누리' })

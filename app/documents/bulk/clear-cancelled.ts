@@ -4,7 +4,7 @@ import type { BulkClaim } from './bulk-rows'
 
 const SLOTS: DocumentSlot[] = ['taxInvoice', 'taxInvoice2', 'cashReceipt']
 
-/** Documents can be cancelled in the relay's own pages: their claims can be issued for again. One request for each kind. */
+/** Removes documents that were cancelled on the relay's own pages, so that their claims get new ones. */
 export async function clearCancelled(claims: readonly BulkClaim[]): Promise<void> {
   const documents = claims.flatMap(({ claim, issued }) =>
     SLOTS.flatMap((slot) => {
@@ -25,7 +25,7 @@ export async function clearCancelled(claims: readonly BulkClaim[]): Promise<void
       for (const { issued, part: _, ...document } of own) {
         if (!cancelled.has(document.key)) continue
         issued[document.slot] = undefined
-        // Boards go by the number of a claim.
+        // The claim boards show a document as long as its number is stored.
         await clearDocument(document)
       }
     }),

@@ -5,7 +5,8 @@ import { applyTexts, type LineTexts } from './apply-texts'
 import { setDate, setTaxType, setTotal, type BulkRow } from './bulk-rows'
 import LineTextsForm from './LineTextsForm.vue'
 
-/** Sets one thing for all rows in sight that are not issued yet. */
+/** Edits one field of all listed rows that are not issued yet. */
+
 const OVERWRITES = '⚠ 이미 입력된 값도 모두 덮어씌워집니다.'
 const buttons = { ok: '일괄 입력', cancel: '취소' }
 

@@ -29,7 +29,7 @@ beforeEach(() => {
   journal()
 })
 
-/** Who got what since the last look. */
+/** New journal entries since the last call. */
 const seen = new Set<number>()
 function journal(text = '발행') {
   const entries = server.as().records.list('journal', {}, { sort: 'id' })
@@ -38,7 +38,7 @@ function journal(text = '발행') {
   return fresh.filter((entry) => entry.text === text).map(({ content }) => content)
 }
 
-/** Claims for two devices, each of an order of its own. */
+/** Claims for two devices, each with its own order. */
 function claims(count: number): BulkIssuanceRow[] {
   const { records } = server.as()
   return Array.from({ length: count }, (_, at) => {
@@ -72,22 +72,22 @@ const SUBMIT = 'POST /popbill/taxinvoice/bulkSubmit'
 const RESULT = 'POST /popbill/taxinvoice/processBulkResult'
 
 test.each<[string, () => void, number]>([
-  ['all goes well', () => {}, 3],
-  ['the relay takes its time', () => server.next(RESULT, { reply: { processing: true }, times: 4 }), 3],
-  ['the answer to the submission is lost', () => server.next(SUBMIT, { lost: true }), 3],
-  ['nobody hears of the result', () => server.next(RESULT, { lost: true, times: 5 }), 3],
-  ['the name of the submission is taken', () => server.next(SUBMIT, { refused: 409 }), 3],
-  ['the submission is refused', () => server.next(SUBMIT, { refused: 400, times: 2 }), 0],
+  ['a plain success', () => {}, 3],
+  ['a slow relay', () => server.next(RESULT, { reply: { processing: true }, times: 4 }), 3],
+  ['a lost response to the submission', () => server.next(SUBMIT, { lost: true }), 3],
+  ['five lost results', () => server.next(RESULT, { lost: true, times: 5 }), 3],
+  ['a submission id that is taken', () => server.next(SUBMIT, { refused: 409 }), 3],
+  ['a rejected submission', () => server.next(SUBMIT, { refused: 400, times: 2 }), 0],
   [
-    'nobody can say what exists',
+    'an unreadable issuing status',
     () => server.next('GET /checkDocumentIssuance', { refused: 500, times: 3 }),
     0,
   ],
-])('%s: one invoice for each claim, however often they are issued', async (_, provoke, atFirst) => {
+])('after %s and a retry, each claim has one invoice', async (_, provoke, atFirst) => {
   const offered = claims(3)
   provoke()
   expect((await issue(rowsOf(offered))).issued).toBe(atFirst)
-  // The window is opened anew with what the board knew before.
+  // The dialog is reopened with outdated rows.
   const again = rowsOf(offered)
   expect(await issue(again)).toMatchObject({ issued: 3 - atFirst, existing: atFirst, failures: [] })
   expect(journal().map(({ invoiceeCorpName, totalAmount }) => [invoiceeCorpName, totalAmount])).toEqual(
@@ -99,7 +99,7 @@ test.each<[string, () => void, number]>([
   }
 })
 
-test('two computers, and the window of one claim, issue one invoice between them', async () => {
+test('two bulk runs and the dialog of a claim issue one invoice for each claim', async () => {
   const offered = claims(2)
   const [{ of }] = rowsOf(offered)
   const paper = {
@@ -116,7 +116,7 @@ test('two computers, and the window of one claim, issue one invoice between them
   expect(journal()).toHaveLength(2)
 })
 
-test('two users issue the same rows: each is issued once, and the other user is told that it exists', async () => {
+test('if two users issue the same rows, each is issued once and exists for the other user', async () => {
   const offered = claims(4)
   const outcomes = await Promise.all([issue(rowsOf(offered)), issue(rowsOf(offered))])
   expect(journal()).toHaveLength(4)
@@ -124,7 +124,7 @@ test('two users issue the same rows: each is issued once, and the other user is 
   expect(outcomes.reduce((sum, { issued }) => sum + issued, 0)).toBe(4)
 })
 
-test('an invoice that was cancelled at the relay frees its claim, any other one does not', async () => {
+test('only an invoice that was cancelled at the relay can be issued again', async () => {
   const offered = claims(3)
   await issue(rowsOf(offered))
   const { records } = server.as()
@@ -145,7 +145,7 @@ test('an invoice that was cancelled at the relay frees its claim, any other one 
   expect(records.get('oxygen_claims', offered[0].num)!.tax_invoice).toBe('')
 })
 
-test('more than a hundred go out in batches, each document under the key of its day and order', async () => {
+test('more than 100 documents are sent in batches, with keys made of date and order', async () => {
   const rows = rowsOf(claims(101))
   expect((await issue(rows)).issued).toBe(101)
   const keys = journal().map(({ mgtKey }) => mgtKey as string)
@@ -160,7 +160,7 @@ test('more than a hundred go out in batches, each document under the key of its 
   ).toEqual(['-1', '-2'])
 }, 60_000)
 
-test('two devices billed apart are two invoices of one claim', async () => {
+test('a claim for two devices can have two invoices', async () => {
   const [whole] = rowsOf(claims(1))
   const halves = splitRow(whole)
   expect(await issue(halves)).toMatchObject({ issued: 2 })
@@ -174,7 +174,7 @@ test('two devices billed apart are two invoices of one claim', async () => {
   expect(stored(whole)).toMatchObject({ tax_invoice_amount: '108000', tax_invoice_amount2: '180000' })
 })
 
-test('receipts are over the share of the patient, and name the devices where nothing is typed', async () => {
+test('cash receipts cover the patient’s share; an empty item name becomes the names of the devices', async () => {
   const rows = rowsOf(claims(1), 'cashReceipt')
   rows[0].itemName = ' '
   expect(await issue(rows)).toMatchObject({ issued: 1 })

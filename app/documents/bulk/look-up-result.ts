@@ -42,7 +42,7 @@ const fetchBulkResult = async (submitID: string) =>
   (await ask('GET /popbill/taxinvoice/getBulkResult', { submitID, ...relayAccount() }, { silent: true })).data
 type BulkResult = Awaited<ReturnType<typeof fetchBulkResult>>
 
-/** What the rows of a submission tell, once it was collected. */
+/** Results from the rows, after `refreshResult`. */
 const resultsOf = ({ jobs }: Submission): BulkDocumentResult[] =>
   jobs.map(({ row, slot, key }) =>
     row.issued[slot]?.number
@@ -50,7 +50,7 @@ const resultsOf = ({ jobs }: Submission): BulkDocumentResult[] =>
       : { mgtKey: key, code: '-', message: '발행이 확인되지 않았습니다.' },
   )
 
-/** What the relay says of a submission. What was handed in from here is written down, too. */
+/** Shows the relay's result of a submission. Results of submissions from this dialog are also saved. */
 export async function lookUpResult(
   submissions: readonly Submission[],
   onCollected: () => void,
@@ -63,7 +63,7 @@ export async function lookUpResult(
       if (!known) return fetchBulkResult(submitID)
       await refreshResult(known)
       onCollected()
-      // Of cash receipts the relay need not know anything here.
+      // This request may not find cash receipts.
       return fetchBulkResult(submitID).catch((): BulkResult => ({ results: resultsOf(known) }))
     })
     const results = data?.results ?? []

@@ -3,7 +3,7 @@ import { openWindow } from '@/core/page/open-window'
 import { relayAccount } from '../issuing'
 import { BULK_NAMES, type BulkKind } from './bulk-rows'
 
-/** The relay is paid by the document, from a balance. While nobody knows the balance, nothing stands in the way. */
+/** The relay charges a balance for each document. If the balance can't be read, issuing continues. */
 export async function hasPoints(kind: BulkKind, count: number): Promise<boolean> {
   const docType = kind === 'taxInvoice' ? 'taxinvoice' : 'cashbill'
   const info = await ask('GET /popbill/point/info', { docType, ...relayAccount() }, { silent: true }).catch(
@@ -39,9 +39,9 @@ export async function hasPoints(kind: BulkKind, count: number): Promise<boolean>
 async function openCharging(): Promise<void> {
   try {
     const { url, data } = await ask('GET /popbill/point/chargeURL', relayAccount(), { silent: true })
-    const address = url || data?.url
-    if (!address) throw new Error('no address')
-    await openWindow(address, 'popbillCharge', 800, 700)
+    const chargeUrl = url || data?.url
+    if (!chargeUrl) throw new Error('no url')
+    await openWindow(chargeUrl, 'popbillCharge', 800, 700)
   } catch (error) {
     console.error('충전 페이지 열기 실패:', (error as Error).message)
     const text = $getErrorMessage(error, '잠시 후 다시 시도해주세요.')

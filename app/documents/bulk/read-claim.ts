@@ -3,7 +3,7 @@ import { factsOf } from '../claim/claim-facts'
 import { issuedDocuments, type DocumentOwner } from '../issuing'
 import { bulkInvoice, type BulkClaim } from './bulk-rows'
 
-/** The claim as it is stored now, with its documents; null when it is gone. */
+/** Reads the stored claim with its documents. Returns null if it was deleted. */
 export async function readClaim({ claim }: BulkClaim): Promise<BulkClaim | null> {
   const { orderId, num, claimType } = claim
   const of: DocumentOwner = { orderId, claimType, claimId: num }

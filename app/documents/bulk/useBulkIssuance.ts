@@ -40,7 +40,7 @@ import { hasPoints } from './points'
 import { readClaim } from './read-claim'
 import type { Submission } from './submission'
 
-/** Tax invoices and cash receipts for many claims. What is typed lives here until it is issued. */
+/** State of the dialog that issues tax invoices and cash receipts for many claims. */
 export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: () => void) {
   const claims = reactive(bulkClaims(offered.map((claim) => markRaw({ ...claim }))))
   clearCancelled(claims).catch((error: Error) => console.error('팝빌 취소 내역 조회 실패:', error.message))
@@ -48,12 +48,12 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
 
   const state = reactive({
     kind: 'taxInvoice' as BulkKind,
-    /** Two devices of a claim are billed apart. */
+    /** Two devices of a claim get separate invoices. */
     isSplit: false,
     rows: rowsFor('taxInvoice') as BulkRow[],
     settings: blankSettings(),
     isRunning: false,
-    /** The row that was touched last; else it is the one that was ticked last. */
+    /** Key of the row that was last clicked or edited. If null, the last selected row is current. */
     touched: null as string | null,
   })
   function isTouched(): boolean {
@@ -93,15 +93,15 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     Object.assign(state, { isSplit, rows: isSplit ? state.rows.flatMap(splitRow) : joinRows(state.rows) })
     if (isSplit) void readParts()
   }
-  /** Which device an invoice is for stands on the invoice alone; until then neither half can be chosen. */
+  /** Only the invoice itself shows which device it is for. Until it was read, neither half can be selected. */
   async function readParts(): Promise<void> {
-    const inTurn = createLimiter()
+    const limit = createLimiter()
     const unknown = state.rows.filter(
       ({ part, issued }) => part === 'home' && issued.taxInvoice && issued.taxInvoice.part === undefined,
     )
     await Promise.all(
       unknown.map(({ of, issued }) =>
-        inTurn(async () => {
+        limit(async () => {
           const documents = await issuedDocuments(of)
           if (documents.some(({ isUnread }) => isUnread)) return
           replaceIssued(issued, Object.fromEntries(documents.map((one) => [one.slot, bulkInvoice(one)])))
@@ -109,12 +109,12 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
       ),
     )
   }
-  /** Whoever changes a row wants it issued. */
+  /** Editing a row also selects it. */
   function touch(row: BulkRow) {
     if (!isIssued(row)) list.select([row], true)
     state.touched = row.key
   }
-  function press(row: BulkRow) {
+  function toggle(row: BulkRow) {
     const isTicked = list.isSelected(row)
     if (!isIssued(row)) list.select([row], !isTicked)
     state.touched = isTicked ? null : row.key
@@ -130,7 +130,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     row.lines.push(createLine({ date: row.writeDate, itemName: '산소발생기 임대료' }, row.taxType))
   const removeLine = (row: BulkRow, line: InvoiceLine) => row.lines.splice(row.lines.indexOf(line), 1)
 
-  /** The claim, as its own form shows it. */
+  /** Opens the claim's own form. */
   async function openClaim({ claim }: BulkRow): Promise<void> {
     const { orderId, num } = claim
     if (!orderId) {
@@ -141,10 +141,10 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
       orderId,
       initialClaimId: num,
       onClaimInfoSaved: () => void (isSaved = true),
-      onClaimDeleted: ({ claimId }) => drop(claimId),
+      onClaimDeleted: ({ claimId }) => removeClaim(claimId),
     })
     const one = claims.find((each) => each.claim.num === num)
-    if (one && isSaved) await takeBack(num)
+    if (one && isSaved) await reloadClaim(num)
     // Documents can be issued and cancelled there, too.
     else if (one)
       await readClaim(one).then(
@@ -152,24 +152,24 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
         (error: Error) => console.error('발행 내역 로드 실패:', error.message),
       )
   }
-  function drop(claimId: number) {
+  function removeClaim(claimId: number) {
     const isOther = (row: BulkRow) => row.claim.num !== claimId
     claims.splice(0, claims.length, ...claims.filter(({ claim }) => claim.num !== claimId))
     state.rows = state.rows.filter(isOther)
     list.selected = list.selected.filter(isOther)
   }
-  /** A claim was saved in its form: its row begins anew from that. */
-  async function takeBack(claimId: number): Promise<void> {
+  /** Rebuilds the row after its claim was saved in the form. */
+  async function reloadClaim(claimId: number): Promise<void> {
     const one = claims.find(({ claim }) => claim.num === claimId)!
     try {
       const saved = await withBusyDialog('청구 정보를 다시 읽고 있습니다', '', () => readClaim(one))
-      if (!saved) return drop(claimId)
+      if (!saved) return removeClaim(claimId)
       Object.assign(one, saved)
       const row = rowOf(one, state.kind, today.value)
-      const anew = state.isSplit ? splitRow(row) : [row]
+      const fresh = state.isSplit ? splitRow(row) : [row]
       const at = state.rows.findIndex(({ claim }) => claim.num === claimId)
       const others = state.rows.filter(({ claim }) => claim.num !== claimId)
-      state.rows = others.toSpliced(at, 0, ...anew)
+      state.rows = others.toSpliced(at, 0, ...fresh)
       const keys = new Set(state.rows.filter((each) => !isIssued(each)).map(({ key }) => key))
       const ticked = new Set(list.selected.map(({ key }) => key))
       list.selected = state.rows.filter(({ key }) => keys.has(key) && ticked.has(key))
@@ -178,7 +178,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     }
   }
 
-  /** Handed in from here, newest first. */
+  /** Submissions of this dialog, newest first. */
   const submissions: Submission[] = []
   async function issue(): Promise<void> {
     const rows = list.selected
@@ -190,7 +190,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
         submissions.unshift(submission)
         submissions.splice(10)
       })
-      // What a run has left can be issued again at once.
+      // After an error, the remaining rows stay selected for a retry.
       if (outcome.fault) list.selected = rows.filter((row) => !isIssued(row))
       else clear()
       onIssued()
@@ -208,7 +208,7 @@ export function useBulkIssuance(offered: readonly BulkIssuanceRow[], onIssued: (
     setKind,
     setSplit,
     touch,
-    press,
+    toggle,
     addLine,
     removeLine,
     issue,
@@ -225,7 +225,7 @@ function replaceIssued(issued: IssuedSlots, stored: IssuedSlots): void {
   for (const slot of ['taxInvoice', 'taxInvoice2', 'cashReceipt'] as const) issued[slot] = stored[slot]
 }
 
-/** What can be typed of a row. */
+/** The editable content of a row. */
 function contentOf(row: BulkRow): string {
   const { writeDate, taxType, lines, buyer, itemName } = toRaw(row)
   return JSON.stringify([writeDate, taxType, lines.map((line) => ({ ...line, id: 0 })), buyer, itemName])
@@ -254,7 +254,7 @@ async function confirmRun(rows: readonly BulkRow[], { kind, settings }: Run): Pr
   return hasPoints(kind, rows.length)
 }
 
-/** Asks about rows whose amounts follow from the rent in their orders. */
+/** Asks about amounts that were computed from the rent in the order. */
 async function confirmOwnRents(rows: readonly BulkRow[]): Promise<boolean> {
   const lines = rows.flatMap((row) => {
     const rents = ownRentsOf(row).map((rent) => `${$format.price(rent)}원`)
@@ -282,32 +282,32 @@ async function runWithProgress(
   onSubmit: (submission: Submission) => void,
 ): Promise<BulkOutcome> {
   const title = `${BULK_NAMES[kind]} 대량 발행 중...`
-  const began = Date.now()
-  let doing = `선택된 ${rows.length.toLocaleString()}건을 팝빌에 접수하고 있습니다.`
-  const notice = $dialog.busy(title, doing)
-  const tell = () => {
-    const seconds = Math.round((Date.now() - began) / 1000)
-    notice.update(title, `${doing}\n경과 시간: ${seconds}초`)
+  const startedAt = Date.now()
+  let step = `선택된 ${rows.length.toLocaleString()}건을 팝빌에 접수하고 있습니다.`
+  const progress = $dialog.busy(title, step)
+  const update = () => {
+    const seconds = Math.round((Date.now() - startedAt) / 1000)
+    progress.update(title, `${step}\n경과 시간: ${seconds}초`)
   }
-  const clock = setInterval(tell, 1000)
+  const clock = setInterval(update, 1000)
   try {
     return await issueRows(rows, settings, {
       onSubmit,
       onProgress: (text) => {
-        doing = text
-        tell()
+        step = text
+        update()
       },
     })
   } finally {
     clearInterval(clock)
-    notice.close()
+    progress.close()
   }
 }
 
 async function showOutcome(outcome: BulkOutcome, name: string, count: number): Promise<void> {
   const { issued, existing, failures, unsent, fault } = outcome
-  const isWhole = !fault && !failures.length
-  const kind = isWhole ? 'success' : issued + existing ? 'warning' : 'error'
+  const isComplete = !fault && !failures.length
+  const kind = isComplete ? 'success' : issued + existing ? 'warning' : 'error'
   const title = fault
     ? '대량 발행 실패'
     : `${name} 발행 ${{ success: '완료', warning: '일부 완료', error: '실패' }[kind]}`

@@ -13,7 +13,7 @@ const COMPANY = { bank_name: '우리은행', bank_number: '1002', bank_username:
 
 beforeEach(() => void Object.assign($globalState, { company: '한빛메디케어', ...COMPANY }))
 
-test('the latest round of each device counts; a chosen one counts alone, but knows the patient', () => {
+test('periods come from the latest round of each device, or only from a chosen one; personal data from any round', () => {
   const rounds = [
     round(1, { home_start_date: '2026-03-01', number: '5001011234567', home_oxygen_number: 'H1' }),
     round(2, { mobile_start_date: '2026-05-01', mobile_oxygen_number: 'M1', receipt_type: '휴대용' }),
@@ -43,14 +43,14 @@ test.each([
     '동시접수 · 가정 3차 24.03.01~24.03.31 / 휴대 5차 24.03.01~ · 서류준비',
   ],
   [{ receipt_type: '휴대용', mobile_count: '2회' }, '휴대용 2차'],
-])('a round is called by its devices, counts and days: %o', (fields, label) => {
+])('the label of a round contains devices, counts and dates: %o', (fields, label) => {
   expect(roundLabel(fields)).toBe(label)
 })
 
 test.each([
   ['2026-03-01', '2026-03-15', '100,000'],
   ['2026-03-01', '2026-03-16', '200,000'],
-])('a portable device from %s to %s is claimed with %s won, and no other', (start, end, amount) => {
+])('a portable device from %s to %s is claimed with %s won, without a home device', (start, end, amount) => {
   const claim = createRecipientClaim(recipient, [], {
     receipt_type: '휴대용',
     mobile_start_date: start,
@@ -62,7 +62,7 @@ test.each([
   expect(createContract(claim, recipient).devices).toMatchObject([{ kind: 'mobile', amount: '200,000' }])
 })
 
-test("the company's account is on the form beside the patient's, and is never stored as his", () => {
+test("the form has the company's and the patient's account, and never stores the company's as the patient's", () => {
   const own = { ...recipient, bank_name: '우리은행', account_number: '77' }
   for (const row of [recipient, own])
     expect(toServerFields(recipientFields(row))).toMatchObject({
@@ -81,7 +81,7 @@ test("the company's account is on the form beside the patient's, and is never st
   expect(createClaimPaper(claim, recipient)).toMatchObject({ payee: '2', companyAccount: company })
 })
 
-test('the PDF of tax invoices has margins that printers can keep', async () => {
+test('the PDF of tax invoices has printable margins', async () => {
   fakeServer({ 'POST /popbill/taxinvoice/getMassPrintURL': () => ({ url: 'https://relay.example' }) })
   const urlToPDF = vi.fn(async (_: { options?: PdfRequestOptions }) => ({ success: true, data: '' }))
   window.DesktopBridge = { urlToPDF } as unknown as typeof window.DesktopBridge

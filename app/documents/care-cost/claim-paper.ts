@@ -20,21 +20,21 @@ interface Account {
   resident: string
 }
 
-/** What a claim form says and is stored with the recipient. */
+/** Fields of the claim form that are stored with the recipient. */
 export interface RecipientFields {
   guarantee: string
   institution: string
   institutionCode: string
-  /** "1": in hospital, "2": as an outpatient. */
+  /** "1": inpatient, "2": outpatient. */
   visit: string
-  /** The patient's own, or that of a relative. */
+  /** Account of the patient or a relative. */
   account: Account
 }
 
-/** Whose account is paid: the recipient's or a relative's, the provider's, or one for the benefits alone. */
+/** Account to pay. "1": the recipient's or a relative's, "2": the provider's, "3": one for benefits only. */
 export type Payee = '1' | '2' | '3'
 
-/** The claim form as it is printed. Everything is text, but for the day of the claim ("YYYY-MM-DD"). */
+/** The claim form as printed text. Only `date` is "YYYY-MM-DD". */
 export interface ClaimPaper {
   patient: { name: string; front: string; back: string; address: string; phone: string }
   disease: { name: string; code: string }
@@ -62,13 +62,13 @@ interface ClaimedDevice {
 
 const won = (amount: number) => amount.toLocaleString('ko-KR')
 
-/** Both halves of a resident number, whatever stands between them. */
+/** "520101-1234567" → "520101" and "1234567" */
 function residentHalves(number: string): { front: string; back: string } {
   const digits = digitsOf(number)
   return { front: digits.slice(0, 6), back: digits.slice(6) }
 }
 
-/** Only what is used is claimed. */
+/** Empty if the claim doesn't include the device. */
 function claimedDevice(claim: RecipientClaim, side: 'home' | 'mobile'): ClaimedDevice {
   if (claim.kind !== side && claim.kind !== 'both') return { number: '', model: '', period: '', amount: '' }
   const { number, model, start, end } = claim[side]
@@ -127,7 +127,6 @@ export const recipientFields = (row: BasicRecipient): RecipientFields => ({
   account: ownAccount(row),
 })
 
-/** The same fields as the server names them. */
 export const toServerFields = ({
   guarantee,
   institution,
@@ -145,12 +144,11 @@ export const toServerFields = ({
   account_resident: account.resident || null,
 })
 
-/** The contract of the same patient and devices. */
 export function createContract(claim: RecipientClaim, row: BasicRecipient): StandardContract {
   const isBoth = claim.kind === 'both'
   const device = (kind: 'home' | 'mobile'): ContractDevice => {
     const { number, model, start, end, contractStart, contractEnd } = claim[kind]
-    // With two devices the contract's own days count.
+    // With two devices, the contract dates apply.
     const [from, until] = isBoth ? [contractStart || start, contractEnd || end] : [start, end]
     return {
       kind,

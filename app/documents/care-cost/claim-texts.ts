@@ -1,6 +1,6 @@
 /**
- * The claim for the care costs of oxygen therapy: form 12-2 of the enforcement rule of the medical care assistance act,
- * revised on 27 September 2023. What is printed stands here and nowhere else.
+ * Printed texts of the claim for oxygen therapy: form 12-2 of the enforcement rule of the medical care assistance act,
+ * revised on 27 September 2023.
  */
 export const FORM_LINE = '■ 의료급여법 시행규칙 [별지 제12호의2서식] <개정 2023. 9. 27.>'
 export const TITLE = '요양비  지급청구서(산소치료)'
@@ -26,10 +26,10 @@ export const ATTACHMENTS = [
 export const BANK_BOOK_NOTE = '※ 통장 사본은 반드시 첨부해야 합니다.'
 
 interface Instruction {
-  /** The numbers of the form that it explains. */
+  /** Field numbers of the form. */
   marks: string
   text: string
-  /** What is to be heeded, and what each field of the row takes; some have an example. */
+  /** Notes, some with an example. */
   items?: readonly (string | readonly [text: string, example: string])[]
   example?: string
 }

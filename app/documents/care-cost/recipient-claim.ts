@@ -4,11 +4,11 @@ import { dayOf } from '@/core/text/days'
 import { textOf } from '@/core/text/text'
 
 /**
- * What the papers of a basic recipient begin with: the recipient, and one round of the oxygen claims. Days are "YYYY-MM-DD",
- * "" is none.
+ * Data for the documents of a basic recipient, from the recipient and one round of oxygen claims. Dates are "YYYY-MM-DD" or
+ * "".
  */
 export interface RecipientClaim {
-  /** The claim's number; null while there is no claim. */
+  /** The claim's number, null without a claim. */
   claimId: number | null
   kind: 'home' | 'mobile' | 'both'
   patient: { name: string; number: string; address: string; phone: string }
@@ -26,14 +26,13 @@ interface DeviceUse {
   contractEnd: string
 }
 type Side = 'home' | 'mobile'
-/** The order knows some of it before there is a claim. */
+/** Without a claim, the order has some of these fields. */
 type ClaimRow = Partial<OxygenClaim>
 
-/** The day on which a round began. */
 const startOf = ({ home_start_date, mobile_start_date, start_date }: ClaimRow) =>
   dayOf(home_start_date || mobile_start_date || start_date)
 
-/** Without a day they come last, and equal ones stay as they were. */
+/** Rounds without a date come last. */
 const newestFirst = <Row extends ClaimRow>(rows: readonly Row[]): Row[] =>
   [...rows].sort((one, other) => startOf(other).localeCompare(startOf(one)))
 
@@ -43,13 +42,13 @@ const newestBy = (rows: readonly ClaimRow[], day: (row: ClaimRow) => string, oth
 
 function kindOf(row: ClaimRow, { receipt_type }: BasicRecipient, isChosen: boolean): RecipientClaim['kind'] {
   const kinds: Record<string, RecipientClaim['kind']> = { 동시접수: 'both', 휴대용: 'mobile', 가정용: 'home' }
-  const said = isChosen && kinds[textOf(row.receipt_type)]
-  if (said) return said
+  const label = isChosen && kinds[textOf(row.receipt_type)]
+  if (label) return label
   if (row.home_oxygen_number && row.mobile_oxygen_number) return 'both'
   return receipt_type === '휴대용' ? 'mobile' : 'home'
 }
 
-/** What the papers say of a recipient. Of one that is chosen the round alone counts, else the latest of each device. */
+/** A chosen round alone sets the periods. Without one, they come from the latest round of each device. */
 export function createRecipientClaim(
   recipient: BasicRecipient,
   rows: readonly ClaimRow[],
@@ -59,7 +58,7 @@ export function createRecipientClaim(
   const kind = kindOf(main, recipient, !!chosen)
   const use = (side: Side): DeviceUse => {
     const row = chosen ?? newestBy(rows, (one) => dayOf(one[`${side}_start_date`]), main)
-    // A claim for one device can have its days in the common fields alone.
+    // A claim for one device may have its dates only in the common fields.
     const common = kind === side ? main : {}
     return {
       number: textOf(main[`${side}_oxygen_number`] || recipient[`${side}_oxygen_number`]),
@@ -70,7 +69,7 @@ export function createRecipientClaim(
       contractEnd: dayOf(main[`${side}_contract_end_date`]),
     }
   }
-  // Who the patient is, an older round knows as well.
+  // Personal data may come from an older round.
   const known = (field: 'number' | 'patient_address' | 'phone') =>
     textOf(main[field] || newestFirst(rows).find((row) => row[field])?.[field])
   return {
@@ -89,7 +88,7 @@ export function createRecipientClaim(
   }
 }
 
-/** The rounds of a recipient's order; without a claim what the order knows of the patient. */
+/** Without a claim, `known` contains the order's data of the patient. */
 export async function readRounds({ order_id }: BasicRecipient): Promise<{
   rounds: OxygenClaim[]
   known: ClaimRow[]
@@ -117,9 +116,9 @@ function sideLabel(row: ClaimRow, side: Side): string {
 /** "동시접수 · 가정 3차 24.03.01~24.03.31 / 휴대 5차 24.03.01~24.03.31 · 서류준비" */
 export function roundLabel(row: ClaimRow): string {
   const kind = textOf(row.receipt_type)
-  const said =
+  const label =
     kind === '동시접수'
       ? `동시접수 · 가정 ${sideLabel(row, 'home')} / 휴대 ${sideLabel(row, 'mobile')}`
       : `${kind || '가정용'} ${sideLabel(row, kind === '휴대용' ? 'mobile' : 'home')}`
-  return [said.trim(), textOf(row.status)].filter(Boolean).join(' · ')
+  return [label.trim(), textOf(row.status)].filter(Boolean).join(' · ')
 }

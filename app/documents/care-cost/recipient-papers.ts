@@ -17,17 +17,17 @@ interface Prepared {
 }
 
 interface ManyPapers {
-  /** Null when there is nothing to show. */
+  /** Null if there are no pages. */
   pdf: File | null
   outcome: RunOutcome
-  /** Who has no tax invoice yet, and whose could not be had. */
+  /** Names of recipients without a tax invoice, and of those whose invoice could not be read. */
   withoutInvoice: string[]
   failedInvoices: string[]
 }
 
 /**
- * The papers of many basic recipients as one document: each one's claim form, contract and tax invoices, then what `more`
- * adds, such as the prescription. Whoever is not in it is named.
+ * The documents of many basic recipients as one PDF: for each one the claim form, contract and tax invoices, then the files
+ * of `more`, such as the prescription. The result names recipients whose documents are missing.
  */
 export async function makeRecipientPapers(
   fileName: string,
@@ -75,13 +75,13 @@ export async function makeRecipientPapers(
       return null
     }
   }
-  const inTurn = createLimiter(6)
-  const read = await Promise.all(recipients.map((recipient) => inTurn(() => prepare(recipient))))
+  const limit = createLimiter(6)
+  const read = await Promise.all(recipients.map((recipient) => limit(() => prepare(recipient))))
   const prepared = read.filter((one) => one !== null)
 
-  // An outside page takes seconds to build itself up: several do so at a time, and while the forms are printed.
+  // The relay's pages take seconds to load. Several load at a time, while the forms are rendered.
   const attached = prepared.map(({ recipient, invoices }) =>
-    inTurn(() =>
+    limit(() =>
       Promise.allSettled([invoices.length ? createInvoicePdf(fileName, invoices) : null, more(recipient)]),
     ),
   )
@@ -98,7 +98,7 @@ export async function makeRecipientPapers(
     const ownPapers = [papers.claim, papers.contract].filter(Boolean)
     const pages = own.made.includes(papers) ? ownPapers : []
     if (pages.length) parts.push({ pdf: own.pdf!, pages: pages.map(() => ++page) })
-    let isWhole = pages.length === ownPapers.length
+    let isComplete = pages.length === ownPapers.length
     const [invoice, others] = await attached[at]
     for (const { reason } of [invoice, others].filter((one) => one.status === 'rejected'))
       if (isReported(reason)) throw reason
@@ -107,13 +107,13 @@ export async function makeRecipientPapers(
       result.failedInvoices.push(papers.name)
     } else if (invoice.value) parts.push({ pdf: invoice.value })
     if (others.status === 'rejected') {
-      isWhole = false
+      isComplete = false
       const reason = failureReason(others.reason, '첨부 서류를 불러오지 못했습니다.')
       outcome.failures.push(`${papers.name}: ${reason}`)
     } else parts.push(...others.value.map((pdf) => ({ pdf })))
-    if (parts.length > before && isWhole) outcome.done++
+    if (parts.length > before && isComplete) outcome.done++
   }
-  // Without anything between them, the forms are the document already.
+  // Nothing else was added, so the PDF of the forms is complete.
   const isOwn = parts.every(({ pdf }) => pdf === own.pdf)
   if (parts.length) result.pdf = isOwn ? own.pdf : await joinPdfs(fileName, parts)
   return result

@@ -12,19 +12,19 @@ export interface Institution {
   guarantee: string
   institution: string
   institutionCode: string
-  /** When it was stored last; "" before anybody kept count. */
+  /** Time of the last save, "" for entries from before the history. */
   savedAt: string
 }
 
-/** The same three texts are the same institution; "" is none. */
+/** Equal texts mean the same institution. "" means none. */
 const keyOf = (of: Pick<RecipientFields, 'guarantee' | 'institution' | 'institutionCode'>) => {
   const texts = [of.guarantee, of.institution, of.institutionCode].map(textOf)
   return texts.some(Boolean) ? texts.join('\u0001') : ''
 }
 
-/** A basic recipient, the rounds of claims, and what is stored of the papers. */
-export function useRecipient(given: BasicRecipient, told: { read(): void; saved(): void }) {
-  /** As it is stored now. */
+/** A basic recipient with claim rounds and the stored fields of the claim form. */
+export function useRecipient(given: BasicRecipient, on: { read(): void; saved(): void }) {
+  /** As stored on the server. */
   const row: BasicRecipient = { ...given }
   const rounds = shallowRef<OxygenClaim[]>([])
   const known = shallowRef<Partial<OxygenClaim>[]>([])
@@ -52,7 +52,7 @@ export function useRecipient(given: BasicRecipient, told: { read(): void; saved(
         const claims = await readRounds(row)
         rounds.value = claims.rounds
         known.value = claims.known
-        told.read()
+        on.read()
       }
       return fields
     },
@@ -71,7 +71,7 @@ export function useRecipient(given: BasicRecipient, told: { read(): void; saved(
     failed: ['저장 실패', '기초수급자 저장 중 오류가 발생했습니다.'],
     done() {
       void $dialog.alert('success', '저장 완료', undefined, { brief: true })
-      told.saved()
+      on.saved()
       void institutions.renew()
     },
   })
@@ -87,13 +87,13 @@ export function useRecipient(given: BasicRecipient, told: { read(): void; saved(
       Object.assign(form.fields, { guarantee, institution, institutionCode })
       $toast.success('기관 정보를 적용했습니다', "'저장'을 눌러야 기초수급자에 반영됩니다.")
     },
-    /** A tick is stored at once. */
+    /** Saves the visit type immediately. */
     async storeVisit(visit: string) {
       form.fields.visit = visit
       try {
         await ask('PUT /updateBasicRecipient', { num: row.num, visit_type: Number(visit) }, overwrite)
         await form.reload()
-        told.saved()
+        on.saved()
       } catch (error) {
         await showFailure(error, '체크 저장 실패', '체크 저장 중 오류가 발생했습니다.')
       }

@@ -14,7 +14,7 @@ export const readInvoices = async ({ orderId, claimId }: OfClaim): Promise<Issue
       )
     : []
 
-/** Where the relay prints all of them at once. */
+/** URL of the relay's page that prints all invoices. */
 export async function fetchPrintUrl(invoices: readonly IssuedDocument[]): Promise<string> {
   const { url } = await ask(
     'POST /popbill/taxinvoice/getMassPrintURL',
@@ -25,7 +25,7 @@ export async function fetchPrintUrl(invoices: readonly IssuedDocument[]): Promis
   return url
 }
 
-/** In inches. The relay's page has no margins of its own, and printers leave out about 4 mm at each edge. */
+/** In inches. The relay's page has no margins, and printers can't print on the outer 4 mm. */
 const MARGIN = 0.2
 
 /** Two invoices fit on one page. */
@@ -48,23 +48,23 @@ export async function createInvoicePdf(fileName: string, invoices: readonly Issu
   return new File([bytes], fileName, { type: 'application/pdf' })
 }
 
-/** The tax invoices of the claim that is shown, and the relay's pages of them while somebody looks. */
-export function useTaxInvoices(claim: () => OfClaim, isInSight: () => boolean) {
-  let wanted = 0
+/** The tax invoices of the shown claim. The relay's pages are loaded while they are visible. */
+export function useTaxInvoices(claim: () => OfClaim, isVisible: () => boolean) {
+  let latest = 0
   const invoices = reactive({
     list: [] as IssuedDocument[],
-    /** The invoice in sight. */
+    /** The visible invoice. */
     shown: 'taxInvoice' as IssuedDocument['slot'],
     pages: {} as Partial<Record<IssuedDocument['slot'], string>>,
     isLoading: false,
     fault: '',
-    /** Whether there are some, as far as anybody knows. */
+    /** Also true if the invoices could not be read. */
     exist: computed((): boolean => invoices.list.length > 0 || !!invoices.fault),
 
     show: (slot: IssuedDocument['slot']) => void (invoices.shown = slot),
 
     async load() {
-      const mine = ++wanted
+      const own = ++latest
       Object.assign(invoices, { list: [], isLoading: true, fault: '', pages: {} })
       const found: Partial<typeof invoices> = {}
       try {
@@ -75,15 +75,15 @@ export function useTaxInvoices(claim: () => OfClaim, isInSight: () => boolean) {
         console.error('세금계산서 조회 실패:', (error as Error).message)
         found.fault = '세금계산서 조회 중 오류가 발생했습니다.'
       }
-      if (mine !== wanted) return
+      if (own !== latest) return
       Object.assign(invoices, { ...found, isLoading: false })
-      if (isInSight()) await invoices.view()
+      if (isVisible()) await invoices.view()
     },
 
-    /** The relay's pages can be looked at for a moment only: they are asked for when somebody wants to see them. */
+    /** The URLs expire soon, so they are requested only when the user views the invoices. */
     async view() {
       if (!invoices.list.length) return
-      const mine = wanted
+      const own = latest
       Object.assign(invoices, { isLoading: true, fault: '' })
       let fault = ''
       const pages: typeof invoices.pages = {}
@@ -98,10 +98,10 @@ export function useTaxInvoices(claim: () => OfClaim, isInSight: () => boolean) {
           fault = '세금계산서 조회 중 오류가 발생했습니다.'
         }
       }
-      if (mine === wanted) Object.assign(invoices, { pages, fault, isLoading: false })
+      if (own === latest) Object.assign(invoices, { pages, fault, isLoading: false })
     },
 
-    /** `olderRound`: how the round is called, where there is a newer one. */
+    /** `olderRound`: label of the round if there is a newer one. */
     async issue(olderRound: string | null) {
       const { orderId, claimId } = claim()
       if (!orderId) {
@@ -112,7 +112,7 @@ export function useTaxInvoices(claim: () => OfClaim, isInSight: () => boolean) {
         const text = '청구 정보가 없어 세금계산서를 발행할 수 없습니다. 먼저 청구 정보를 등록해주세요.'
         return $dialog.alert('warning', '청구 정보 없음', text)
       }
-      const goOn =
+      const mayContinue =
         olderRound === null ||
         (await $dialog.confirm({
           kind: 'warning',
@@ -120,7 +120,7 @@ export function useTaxInvoices(claim: () => OfClaim, isInSight: () => boolean) {
           text: `${olderRound} 에 세금계산서를 발행합니다. 계속할까요?`,
           ok: '발행 계속',
         })) === 'ok'
-      if (!goOn) return
+      if (!mayContinue) return
       await openScreen('document-issuance', {
         orderId,
         kind: 'oxygen',

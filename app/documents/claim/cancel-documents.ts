@@ -22,11 +22,11 @@ async function cancelAndReport(
   const busy = $dialog.busy('발행 취소 중...', '팝빌에 취소를 요청하고 있습니다.')
   try {
     const { outcome, isCleared } = await cancelDocument(document)
-    state.drop(document)
-    const unnoted = isCleared ? '' : '\n시스템 기록은 다음에 이 화면을 열 때 정리됩니다.'
+    state.removeDocument(document)
+    const notCleared = isCleared ? '' : '\n시스템 기록은 다음에 이 화면을 열 때 정리됩니다.'
     if (outcome === 'reported') {
       await $dialog.alert('info', '국세청 전송 완료 상태', undefined, { html: REPORTED })
-    } else await $dialog.alert('success', '취소 완료', done + unnoted)
+    } else await $dialog.alert('success', '취소 완료', done + notCleared)
     return true
   } catch (error) {
     console.error('발행 취소 실패:', (error as Error).message)

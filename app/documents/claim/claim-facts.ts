@@ -7,7 +7,7 @@ import { residentNumberOf } from '@/core/text/person'
 import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
 import { isSensor } from './invoice-lines'
 
-/** What the order and its claim say about a sale. Days are "YYYY-MM-DD", "" is none, 0 is no amount. */
+/** Data of an order and its claim. Dates are "YYYY-MM-DD" or "". 0 means no amount. */
 export interface ClaimFacts {
   claimType: DocumentClaimType
   name: string
@@ -28,14 +28,14 @@ export interface ClaimFacts {
   cashReceiptAmount: number
   claimAmount: number
   personalAmount: number
-  /** Of the assistive device that is claimed. */
+  /** Model of the claimed assistive device. */
   modelName: string
-  /** Up to which amount the insurer has a share in diabetes supplies; null where nobody can say. */
+  /** Cost of diabetes supplies up to which the insurer pays a share, null if unknown. */
   supportCap: number | null
   products: StoredLine[]
 }
 
-/** Rejects when the claim is gone or cannot be read. */
+/** Rejects if the claim was deleted or can't be read. */
 export async function readClaimFacts(
   orderId: number,
   claimType: DocumentClaimType,
@@ -51,8 +51,8 @@ export async function readClaimFacts(
 }
 
 /**
- * Sensors and other supplies of one purchase are claimed apart, each with its own documents. Where there is one claim only, or
- * nothing that fits it, it is over the whole order.
+ * Sensors and other supplies of one purchase are claimed separately, each with its own documents. A single claim, or one
+ * without matching products, covers the whole order.
  */
 export function productsOf(
   claim: ClaimRow,

@@ -5,21 +5,20 @@ import { linesOfInvoice } from './issued-lines'
 export interface Detail {
   label: string
   value: string
-  /** Takes the whole width. */
   fullWidth?: boolean
 }
 
-/** What the form knows where neither relay nor server say it. */
+/** Values of the form, for fields that the relay doesn't return. */
 type Known = Partial<Record<string, string>>
 
 const won = (value: unknown) => `${$format.price(parseAmount(value))}원`
 const pairs = (list: [label: string, value: unknown][]): Detail[] =>
   list.map(([label, value]) => ({ label, value: String(value || '-') }))
 
-/** The form as its document was issued; its own fields where the relay says nothing. */
+/** The form with the values that the relay returns for the issued document. */
 export function asIssued<Form extends object>(form: Form, document?: IssuedDocument): Form {
-  const told = Object.entries(document?.record ?? {}).filter(([name, value]) => value && name in form)
-  return { ...form, ...Object.fromEntries(told) }
+  const returned = Object.entries(document?.record ?? {}).filter(([name, value]) => value && name in form)
+  return { ...form, ...Object.fromEntries(returned) }
 }
 
 export function invoiceDetails(invoice: IssuedDocument, known: Known): Detail[] {

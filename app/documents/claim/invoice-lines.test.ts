@@ -37,34 +37,34 @@ const oxygen = (receipt_type: string, patient_type = '일반', products: StoredL
 const tenDays = { mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-11' }
 
 test.each([
-  ['a month at home', oxygen('가정용', '일반', [HOME]), [108_000], 12_000],
-  ['who pays no share', oxygen('가정용', '차상위', [HOME]), [120_000], 12_000],
+  ['a home device for a month', oxygen('가정용', '일반', [HOME]), [108_000], 12_000],
+  ['a patient without a share', oxygen('가정용', '차상위', [HOME]), [120_000], 12_000],
   ['medical aid', oxygen('동시접수', '의료급여', [HOME, MOBILE]), [120_000, 200_000], 32_000],
-  ['a journey of ten days', oxygen('휴대용', '일반', [MOBILE], tenDays), [90_000], 10_000],
-  ['a journey without a share', oxygen('휴대용', '차상위', [MOBILE], tenDays), [100_000], 10_000],
-  ['both, none in the order', oxygen('동시접수'), [108_000, 180_000], 32_000],
-  ['both, home missing', oxygen('동시접수', '일반', [MOBILE]), [108_000, 180_000], 32_000],
+  ['a portable device for eleven days', oxygen('휴대용', '일반', [MOBILE], tenDays), [90_000], 10_000],
+  ['the same without a share', oxygen('휴대용', '차상위', [MOBILE], tenDays), [100_000], 10_000],
+  ['both, missing in the order', oxygen('동시접수'), [108_000, 180_000], 32_000],
+  ['both, home missing in the order', oxygen('동시접수', '일반', [MOBILE]), [108_000, 180_000], 32_000],
   [
-    'both, one of them unnamed',
+    'both, one without a place of use',
     oxygen('동시접수', '일반', [rented('', 120_000)]),
     [108_000, 180_000],
     32_000,
   ],
-  ['two at home', oxygen('가정용', '일반', [HOME, rented('', 150_000)]), [108_000, 135_000], 27_000],
+  ['two home devices', oxygen('가정용', '일반', [HOME, rented('', 150_000)]), [108_000, 135_000], 27_000],
   ['no rent in the order', oxygen('가정용', '일반', [rented('가정용', 0)]), [108_000], 12_000],
-  ['what the claim does not cover stays out', oxygen('가정용', '일반', [HOME, MOBILE]), [108_000], 12_000],
+  ['products outside the claim are left out', oxygen('가정용', '일반', [HOME, MOBILE]), [108_000], 12_000],
   [
     'a collected device keeps its rent',
     oxygen('가정용', '일반', [rented('가정용', 100_000, { quantity: -1 })]),
     [90_000],
     10_000,
   ],
-])('%s', (_, facts, invoiced, paid) => {
+])('amounts of invoice and receipt: %s', (_, facts, invoiced, paid) => {
   expect(createInvoiceLines(facts, '2026-03-01').map(({ supply, tax }) => supply + tax)).toEqual(invoiced)
   expect(receiptAmounts(facts).total).toBe(paid)
 })
 
-test('lines name the device, its use and its last day; a missing device is said to be filled in', () => {
+test('lines contain device, period and last day; devices that the order lacks are marked', () => {
   const facts = oxygen('동시접수', '일반', [rented('휴대용', 200_000, { options: { bcode: ['P-7'] } })])
   expect(createInvoiceLines(facts, '2026-03-01')).toMatchObject([
     {
@@ -79,7 +79,7 @@ test('lines name the device, its use and its last day; a missing device is said 
   expect(writeDateOf(facts, '2026-03-01')).toBe('2026-02-04')
 })
 
-test('other claims: whole prices, the claimed amount of a device, a share of 30 % for sensors', () => {
+test('other claims use full prices, the claimed amount of a device, and a share of 30 % for sensors', () => {
   const sold = (name3: string, buyprice: number, quantity = 1) =>
     ({ id: 2, name3, buyprice, quantity }) as StoredLine
   const diabetes = factsOf('diabetes', { purchase_date: '2026-01-07' }, {}, [
@@ -91,7 +91,7 @@ test('other claims: whole prices, the claimed amount of a device, a share of 30 
     { unitCost: 10_000 },
   ])
   expect(receiptAmounts(diabetes).total).toBe(55_000)
-  // Ninety days at 900 won are shared in.
+  // The insurer pays a share of up to 900 won a day, here for 90 days.
   const prescribed = { diabetes_type: '제2형당뇨', insulin_type: '투여', insulin_count: 1, payment_days: 90 }
   const adult = { ...prescribed, number: '550306-1777141' }
   expect(receiptAmounts(factsOf('diabetes', adult, {}, [sold('침', 41_000, 3)])).total).toBe(50_100)
@@ -116,7 +116,7 @@ test('other claims: whole prices, the claimed amount of a device, a share of 30 
   expect(costs('PW-1', 'PW-1')).toEqual([2_090_000, 2_090_000])
 })
 
-test('sensors and other supplies of one order are invoiced once, each with its own claim', () => {
+test('sensors and other supplies of one order are invoiced with their own claims only', () => {
   const [sensor, needles] = ['연속혈당 센서', '펜니들'].map((name3) => ({ name3, quantity: 1 }) as StoredLine)
   const order = [sensor, needles]
   const [overSensors, overSupplies] = [1, 0].map((continuous_glucose, num) => ({ num, continuous_glucose }))
@@ -129,7 +129,7 @@ test('sensors and other supplies of one order are invoiced once, each with its o
 test.each([
   [100, '과세'],
   [99_999, '면세'],
-])('a typed total of %i goes out to the won, %s', (total, taxType) => {
+])('an entered total of %i stays exact with tax type %s', (total, taxType) => {
   const lines = createInvoiceLines(oxygen('동시접수'), '')
   enterSum(lines, 'total', total, taxType)
   expect(sumOf(lines).total).toBe(total)
@@ -149,14 +149,14 @@ test.each<[string, Partial<IssuedDocument>, string[]]>([
     ['mobile'],
   ],
   ['an invoice for both', { record: { detailList: [{ itemName: '가정용' }, { itemName: '휴대용' }] } }, []],
-  ['one from elsewhere, whatever it is over', { key: '', amount: 180_000 }, []],
-  ['one whose lines were renamed, by its key', { key: 'TI1767225600000M', record: {} }, ['home']],
-])('%s leaves open what it does not hold', (_, invoice, left) => {
+  ['an invoice from elsewhere, for any amount', { key: '', amount: 180_000 }, []],
+  ['an invoice with renamed lines, by its key', { key: 'TI1767225600000M', record: {} }, ['home']],
+])('%s leaves the other lines open', (_, invoice, left) => {
   const lines = createInvoiceLines(oxygen('동시접수'), '')
   expect(openLines(lines, [invoice as IssuedDocument]).map(({ kind }) => kind)).toEqual(left)
 })
 
-test('the form of an issued document says what was issued', () => {
+test('the form of an issued document shows the issued values', () => {
   const form = { taxationType: '과세', identityNum: '01012345678' }
   const record = { taxationType: '비과세', identityNum: '', mgtKey: 'CR1' }
   expect(asIssued(form, { record } as IssuedDocument)).toEqual({ ...form, taxationType: '비과세' })

@@ -16,7 +16,7 @@ import {
 } from '../issuing'
 import type { ClaimFacts } from './claim-facts'
 
-/** A line of a tax invoice; days are "YYYY-MM-DD", amounts whole won with the tax in `unitCost`. */
+/** A line of a tax invoice. Dates are "YYYY-MM-DD", amounts are whole won, and `unitCost` includes the tax. */
 export interface InvoiceLine {
   id: number
   kind: OxygenKind | null
@@ -28,7 +28,7 @@ export interface InvoiceLine {
   supply: number
   tax: number
   remark: string
-  /** Entered here, not in the order. */
+  /** Added by the user, not from the order. */
   isAdded?: boolean
 }
 
@@ -40,7 +40,7 @@ const KINDS_OF: Record<string, OxygenKind[]> = {
 }
 export const kindsOf = (receiptType: string): OxygenKind[] => KINDS_OF[receiptType] ?? []
 
-/** "plain" is a concentrator of which nobody says where it is used. */
+/** "plain" is a concentrator without a place of use. */
 export function oxygenKindOf({ name1, name2, name3 }: StoredLine): OxygenKind | 'plain' | null {
   const name = name1 ?? ''
   if (!name.includes('산소발생기')) return null
@@ -57,21 +57,21 @@ interface Sale {
   product: StoredLine
   kind: OxygenKind | null
   isOxygen: boolean
-  /** The order does not hold it; the claim says that it is used. */
+  /** Missing in the order, but used according to the claim. */
   isFilledIn?: boolean
 }
 
-/** What of a claim decides about its products and their prices. */
+/** Determines the products of a claim's documents, and their prices. */
 export type SaleFacts = Pick<
   ClaimFacts,
   'claimType' | 'receiptType' | 'patientType' | 'products' | 'devices' | 'use'
 >
 
-/** What documents of this claim are about: the products of its kinds, and what the order should hold besides. */
+/** The products on the claim's documents, including devices that are missing in the order. */
 export function salesOf({ claimType, receiptType, products, devices }: SaleFacts): Sale[] {
   const kinds = claimType === 'oxygen' ? kindsOf(receiptType) : []
   const held = new Set(products.filter(({ quantity }) => quantity >= 0).map(oxygenKindOf))
-  // A concentrator that does not say where it is used is the one that the claim would lack.
+  // A concentrator without a place of use counts as the device that the order otherwise lacks.
   const plainKind = kinds.find((kind) => !held.has(kind)) ?? kinds[0] ?? null
   function saleOf(product: StoredLine): Sale {
     const kind = oxygenKindOf(product)
@@ -104,7 +104,7 @@ const priceOf = ({ selected_target, rentprice, buyprice }: StoredLine) =>
 const isShort = ({ use }: SaleFacts, kind: OxygenKind | null) =>
   kind === 'mobile' && isShortUse(use.mobile.start, use.mobile.end)
 
-/** The line that an assistive claim is over: the only one, or the only one of the claimed model. */
+/** The product of an assistive claim: the only one, or the only one of the claimed model. */
 function claimedSale(sales: readonly Sale[], { claimType, modelName }: ClaimFacts): Sale | undefined {
   if (claimType !== 'assistance') return
   const plain = (name: string | null | undefined) => (name ?? '').replace(/\s/g, '').toLowerCase()
@@ -113,7 +113,7 @@ function claimedSale(sales: readonly Sale[], { claimType, modelName }: ClaimFact
   return claimed.length === 1 ? claimed[0] : undefined
 }
 
-/** What one piece costs in a month; an oxygen device without a price costs the usual rent. */
+/** Monthly price of one piece. Oxygen devices without a price cost the default rent. */
 export function rentOf({ product, kind }: Sale, facts: SaleFacts): number {
   if (isShort(facts, kind)) return oxygenRent('mobile', true)
   return priceOf(product) || (kind ? OXYGEN_DEFAULT_RENT[kind] : 0)
@@ -145,12 +145,11 @@ function dateOf({ kind }: Sale, facts: ClaimFacts): string {
 const totalOf = ({ supply, tax }: InvoiceLine) => supply + tax
 
 let lastId = 0
-/** The amounts follow from quantity, price and tax type. */
 export function computeAmounts(line: InvoiceLine, taxType: string): void {
   const { supply, tax } = splitTax(Math.round(line.quantity * line.unitCost), taxType)
   Object.assign(line, { supply, tax })
 }
-/** Another tax type leaves the totals as they are. */
+/** Keeps the total. */
 export function applyTaxType(line: InvoiceLine, taxType: string): void {
   const { supply, tax } = splitTax(totalOf(line), taxType)
   Object.assign(line, { supply, tax })
@@ -194,7 +193,7 @@ export function createInvoiceLines(facts: ClaimFacts, today: string): InvoiceLin
   )
 }
 
-/** The end of the use that is claimed, or the day of the purchase. */
+/** The last day of the claimed use, or the day of purchase. */
 export function writeDateOf(facts: ClaimFacts, today: string): string {
   const { claimType, receiptType, use, purchaseDate, orderDate, taxInvoiceDate } = facts
   if (claimType !== 'oxygen') return first(purchaseDate, orderDate, taxInvoiceDate, today)
@@ -206,7 +205,7 @@ const CGM = /연속혈당|센서/
 export const isSensor = ({ name0, name1, name2, name3, name4, name }: StoredLine) =>
   CGM.test([name0, name1, name2, name3, name4, name].join(' '))
 
-/** What the patient pays: the cash receipt is over that. */
+/** The patient's share. */
 export function receiptAmounts(facts: ClaimFacts): Amounts {
   const { claimType, personalAmount, supportCap, patientType } = facts
   if (claimType === 'assistance' && personalAmount > 0) return splitTax(personalAmount)
@@ -229,9 +228,9 @@ export function receiptItemName(facts: ClaimFacts): string {
   return names.filter(Boolean).join(', ')
 }
 
-/** A sum that was typed goes over the lines, so that what is sent adds up to what is shown. */
-export function enterSum(lines: InvoiceLine[], what: keyof Amounts, typed: number, taxType: string): void {
-  const shares = distribute(typed, lines.map(totalOf))
+/** Distributes an entered sum over the lines, so that they add up to it. */
+export function enterSum(lines: InvoiceLine[], what: keyof Amounts, entered: number, taxType: string): void {
+  const shares = distribute(entered, lines.map(totalOf))
   lines.forEach((line, at) => {
     const amounts = { supply: line.supply, tax: line.tax, total: totalOf(line) }
     enterAmount(amounts, what, shares[at], taxType)

@@ -6,12 +6,12 @@ import { receiptAmounts, receiptItemName, type InvoiceLine } from './invoice-lin
 
 export const FOREIGNER_NUMBER = '9999999999999'
 
-/** What can be set of a tax invoice besides its lines. */
+/** The fields of a tax invoice except its lines. */
 export const blankInvoice = (facts: ClaimFacts | null, writeDate: string) => ({
   taxType: '과세',
   purposeType: '청구',
   writeDate,
-  /** Chosen here: it then holds for every invoice. */
+  /** The user has chosen the date. It then applies to all invoices. */
   isDated: false,
   invoicerCorpNum: String($globalState.company_bnum),
   invoicerCorpName: $globalState.company,

@@ -27,7 +27,7 @@ const sent = () =>
     .list('journal', { kind: 'taxinvoice' }, { sort: 'id' })
     .map(({ text, content }) => [text, content.writeDate, content.totalAmount])
 
-test('two devices are invoiced apart, once, and one invoice is taken back', async () => {
+test('two devices get separate invoices, and one of them is cancelled', async () => {
   await open()
   await page.getByText('가정용·휴대용', { exact: true }).waitFor()
   await press('분리발행')
@@ -59,7 +59,7 @@ test('two devices are invoiced apart, once, and one invoice is taken back', asyn
   })
 })
 
-test('a receipt shows the telephone with hyphens and sends its digits', async () => {
+test('a receipt shows the phone number with hyphens and sends only digits', async () => {
   await press('닫기')
   const { num } = records.add('orders', { name: '박누리', phone1: '01012345678' })
   const claimId = records.add('oxygen_claims', { order_id: num, name: '박누리', receipt_type: '가정용' }).num
@@ -74,7 +74,7 @@ test('a receipt shows the telephone with hyphens and sends its digits', async ()
   expect(records.list('journal', { kind: 'cashbill' })[0].content.identityNum).toBe('01098765432')
 })
 
-test('an invoice for a use that has not ended yet asks for its day', async () => {
+test('an invoice for a period that has not ended asks for its date', async () => {
   await press('닫기')
   const { num } = records.add('orders', { name: '이바다' })
   const use = { home_start_date: '2099-02-01', home_end_date: '2099-02-27' }
@@ -93,7 +93,7 @@ test('an invoice for a use that has not ended yet asks for its day', async () =>
   expect(sent().at(-1)![1] < '2099').toBe(true)
 })
 
-test('what a colleague has invoiced together meanwhile is not invoiced apart', async () => {
+test('devices that a colleague has invoiced together meanwhile are not invoiced separately', async () => {
   await press('닫기')
   claim.claimId = addClaim()
   await open()
@@ -112,7 +112,7 @@ test('what a colleague has invoiced together meanwhile is not invoiced apart', a
   expect(sent()).toEqual(before)
 })
 
-test('what goes on no half is named before; an invoice of the order itself is asked about', async () => {
+test('separate invoices name the lines that they leave out, and ask if the order has its own invoice', async () => {
   await press('확인')
   await press('닫기')
   const { records } = server.as()
@@ -134,7 +134,7 @@ test('what goes on no half is named before; an invoice of the order itself is as
   expect(sent()).toEqual(before)
 })
 
-test('an estimate keeps a typed total until a row is edited, and large amounts on one line', async () => {
+test('an estimate keeps an entered total until a row is edited, and shows large amounts on one line', async () => {
   await press('확인')
   await press('닫기')
   await page.keyboard.press('Escape')
@@ -159,16 +159,16 @@ test('an estimate keeps a typed total until a row is edited, and large amounts o
   expect(await total.innerText()).toBe('12,346,678')
 })
 
-test('a photograph that nobody can read does not go out with a message', async () => {
+test('an unreadable photo is not sent with a message', async () => {
   const said = await page.evaluate(`(async () => {
-    const { messagePicture } = await import('/documents/messages/pictures/convert.ts')
+    const { compressForMessage } = await import('/documents/messages/pictures/convert.ts')
     const broken = new File(['no picture'], '사진.jpg', { type: 'image/jpeg' })
-    return messagePicture(broken).catch((error) => error.message)
+    return compressForMessage(broken).catch((error) => error.message)
   })()`)
   expect(said).toContain('읽을 수 없는 사진')
 })
 
-test("what was typed into an order's documents is not lost by closing them", async () => {
+test("closing an order's documents with unsaved edits asks first", async () => {
   await openScreen('order-documents', {
     orderId,
     customer: { name: '김하늘', number: '', phone1: '', email: '', address: '' },

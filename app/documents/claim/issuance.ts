@@ -28,31 +28,32 @@ import { blankInvoice, blankReceipt, FOREIGNER_NUMBER } from './invoice-paper'
 import type { DocumentNews } from './issue-documents'
 import { linesOfInvoice, openLines } from './issued-lines'
 
-/** What runs: it names the button that says so. */
+/** The running operation, shown by its button. */
 export type Running =
   'combined' | 'split' | 'single' | 'invoice1' | 'invoice2' | 'receipt' | 'cancel' | 'revoke'
 
-/** The tax invoices and the cash receipt of one claim: what is issued, and what can be changed before it is. */
+/** State of a claim's tax invoices and cash receipt: issued documents, and the form for new ones. */
 export function createIssuance(
   orderId: number,
   claimType: DocumentClaimType,
   claimId: number,
-  /** Hears at the end of each operation what it has brought. */
-  tell: (news: DocumentNews) => void,
-  /** Of a patient of whom nothing else says it. */
+  /** Called for each document at the end of an operation. */
+  report: (news: DocumentNews) => void,
+  /** Used if neither the claim nor the client has one. */
   patientType = '',
 ) {
   const of: DocumentOwner = { orderId, claimType, claimId }
-  let settled = ''
+  let unchanged = ''
   const content = () => JSON.stringify([state.invoice, state.lines, state.receipt])
+  const markUnchanged = () => void (unchanged = content())
 
   const state = reactive({
     of,
-    tell,
+    report,
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     fault: '',
     facts: null as ClaimFacts | null,
-    /** False while nobody can say what is issued: whoever issues then asks again. */
+    /** False if the issued documents couldn't be read. They are then read again before issuing. */
     isHistoryKnown: false,
     documents: [] as IssuedDocument[],
     running: null as Running | null,
@@ -66,7 +67,7 @@ export function createIssuance(
     totals: computed((): Amounts =>
       sumOf(state.open.length ? state.open : state.invoices.flatMap(linesOfInvoice)),
     ),
-    /** With a device at home and one on the way there are two sales, on one invoice or on two. */
+    /** A home and a portable device can be on one invoice or on two. */
     isSplit: computed((): boolean => {
       const kinds = state.facts ? salesOf(state.facts).map(({ kind }) => kind) : []
       return claimType === 'oxygen' && kinds.includes('home') && kinds.includes('mobile')
@@ -85,12 +86,11 @@ export function createIssuance(
       const document = state.documentIn(slot)
       return document ? partOfInvoice(document) : null
     },
-    isTouched: (): boolean => state.phase === 'ready' && content() !== settled,
-    settle: (): void => void (settled = content()),
+    isTouched: (): boolean => state.phase === 'ready' && content() !== unchanged,
     load,
     readHistory,
-    keep,
-    drop,
+    addDocument,
+    removeDocument,
     setTaxType,
     setInvoiceeType,
     setTotal,
@@ -119,7 +119,7 @@ export function createIssuance(
       state.invoice = blankInvoice(facts, writeDateOf(facts, today.value))
       state.lines = createInvoiceLines(facts, today.value)
       state.receipt = blankReceipt(facts)
-      state.settle()
+      markUnchanged()
       state.phase = 'ready'
     } catch (error) {
       console.error('발행 정보 로드 실패:', (error as Error).message)
@@ -128,15 +128,15 @@ export function createIssuance(
     }
   }
 
-  function drop({ slot }: IssuedDocument): void {
+  function removeDocument({ slot }: IssuedDocument): void {
     state.documents = state.documents.filter((document) => document.slot !== slot)
   }
-  /** What was added here and sent does not go out again. */
-  function keep(document: IssuedDocument, sent: readonly InvoiceLine[] = []): void {
-    drop(document)
+  /** Removes lines that the user had added and that are sent now. */
+  function addDocument(document: IssuedDocument, sent: readonly InvoiceLine[] = []): void {
+    removeDocument(document)
     state.documents.push(document)
     state.lines = state.lines.filter((line) => !line.isAdded || !sent.includes(line))
-    state.settle()
+    markUnchanged()
   }
 
   function setTaxType(taxType: string): void {

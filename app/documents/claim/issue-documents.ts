@@ -22,7 +22,7 @@ export interface DocumentNews {
 }
 export const numberOf = (slot: InvoiceSlot) => (slot === 'taxInvoice' ? 1 : 2)
 
-/** One operation at a time. What it brought is told at its end: whoever hears of it may close the screen. */
+/** Runs one operation at a time. Reports its documents at the end, because the receiver may close the screen. */
 export async function runOperation(
   state: Issuance,
   running: Running,
@@ -35,7 +35,7 @@ export async function runOperation(
     await work(news)
   } finally {
     state.running = null
-    news.forEach(state.tell)
+    news.forEach(state.report)
     if (news.length) emitPageEvent('refresh-oxygen-patients', {})
   }
 }
@@ -43,7 +43,7 @@ export async function runOperation(
 const linesOf = ({ open }: Issuance, kind: OxygenKind | null) =>
   kind ? open.filter((line) => line.kind === kind) : open
 
-/** A device's invoice bears the last day of its own use. */
+/** An invoice for one device is dated to the last day of its use. */
 function writeDateFor({ invoice, facts }: Issuance, lines: InvoiceLine[], kind: OxygenKind | null): string {
   if (!kind || invoice.isDated) return invoice.writeDate
   const last = lines
@@ -64,7 +64,7 @@ async function warnNoAmount(): Promise<false> {
   return false
 }
 
-/** Issued once, and the result told when it is no plain success. Null: nothing was issued. */
+/** Shows the result unless it is a plain success. Returns null if nothing was issued. */
 async function issueAndReport(
   title: string,
   text: string,
@@ -104,13 +104,13 @@ function warnNotSaved(name: string, { key }: IssuedDocument): Promise<void> {
   return $dialog.alert('warning', '발행됨 · 기록 실패', undefined, { html })
 }
 
-/** What somebody else has issued can hold other lines than those here. */
-async function keep(state: Issuance, { outcome, document }: Issued, lines?: InvoiceLine[]): Promise<void> {
-  state.keep(document, outcome === 'issued' ? lines : [])
+/** An invoice that already existed may have other lines than the form. */
+async function add(state: Issuance, { outcome, document }: Issued, lines?: InvoiceLine[]): Promise<void> {
+  state.addDocument(document, outcome === 'issued' ? lines : [])
   if (outcome === 'exists') await state.readHistory()
 }
 
-/** These lines may stand on the claim's other invoice by now, or on one of the order's: somebody else has it open, too. */
+/** A colleague may have invoiced these lines meanwhile, with the claim or with the order. */
 async function mayInvoice(state: Issuance, kind: OxygenKind | null): Promise<boolean> {
   await state.readHistory()
   if (state.isHistoryKnown && !state.invoices.some(({ isUnread }) => isUnread)) {
@@ -136,7 +136,7 @@ const confirmSecond = (
     return false
   })
 
-/** Answers whether this sale has its invoice now. */
+/** Returns whether the invoice exists now. */
 async function sendInvoice(
   state: Issuance,
   slot: InvoiceSlot,
@@ -159,7 +159,7 @@ async function sendInvoice(
     () => issueDocument(slot, paper, { of: state.of, part: kind }),
   )
   if (!issued) return false
-  await keep(state, issued, lines)
+  await add(state, issued, lines)
   news.push({ type: slot, status: 'issued' })
   if (issued.outcome === 'issued' && issued.isSaved) await offerToSend(name, issued.document)
   return true
@@ -302,7 +302,7 @@ export const issueReceipt = (state: Issuance): Promise<void> =>
         issueDocument('cashReceipt', createReceiptPaper({ ...receipt, itemName }, facts?.name ?? ''), { of }),
     )
     if (!issued) return
-    await keep(state, issued)
+    await add(state, issued)
     news.push({ type: 'cashReceipt', status: 'issued' })
     if (issued.outcome === 'issued' && issued.isSaved) {
       await $dialog.alert('success', '발행 완료', '현금영수증이 성공적으로 발행되었습니다.')

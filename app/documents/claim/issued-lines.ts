@@ -1,7 +1,7 @@
 import { dayOfRelay, parseAmount, partOfInvoice, type IssuedDocument } from '../issuing'
 import type { InvoiceLine } from './invoice-lines'
 
-/** The lines of an issued invoice, as the relay has them. */
+/** The lines of an issued invoice in the relay's record. */
 export const linesOfInvoice = ({ record, key }: IssuedDocument) =>
   (record?.detailList ?? []).map((detail, at) => ({
     id: `${key}-${at}`,
@@ -15,7 +15,7 @@ export const linesOfInvoice = ({ record, key }: IssuedDocument) =>
     remark: String(detail.remark ?? ''),
   }))
 
-/** The lines that no issued invoice holds. One that was added here stays open until it is sent. */
+/** Lines that are on no issued invoice. Lines that the user has added stay open until they are sent. */
 export function openLines(lines: readonly InvoiceLine[], invoices: readonly IssuedDocument[]): InvoiceLine[] {
   const issued = invoices.map((invoice) => ({
     kind: partOfInvoice(invoice),

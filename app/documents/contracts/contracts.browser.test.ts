@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startPage } from '@/testing/start-page'
 
-/** The window of contracts in a real browser, with the server behind it. */
+/** The dialog "계약 서류" in a browser, with the mock server. */
 const { page, server, open, button, dialog } = await startPage()
 const window = dialog('계약 서류')
 
@@ -31,7 +31,7 @@ const order = {
   ],
 }
 
-/** The printed contract: how many pages, what is cut off, and its text. */
+/** Prints the contract. `cut` is the number of pages whose text doesn't fit. */
 async function printed() {
   const copying = await page.evaluateHandle<typeof import('@/shell/papers/printed')>(
     `import('/shell/papers/printed.ts')`,
@@ -53,7 +53,7 @@ async function printed() {
   return { ...seen, pages: bytes.toString('latin1').match(/\/Type \/Page\b/g)?.length }
 }
 
-test('saving the claim form leaves the contract as it was typed, and what a colleague has changed', async () => {
+test('saving the claim form keeps edits of the contract, and changes by colleagues', async () => {
   const { records } = server.as()
   const { num: orderId } = records.add('orders', { name: order.customer.name })
   const { num } = records.add('assistance_claims', {
@@ -74,7 +74,7 @@ test('saving the claim form leaves the contract as it was typed, and what a coll
   await window.getByLabel('합계', { exact: true }).fill('1,000')
   await show('보조기기 급여비 지급청구서')
   records.change('assistance_claims', num, { model_name: 'GD-H2' })
-  // An answer that is lost is no reason to send the user looking.
+  // A lost response must not require an action of the user.
   server.next('PUT /assistanceClaimData/:num', { lost: true })
   await save('제조번호', 'S-1')
   await save('표준코드', 'A-1')
@@ -92,7 +92,7 @@ test('saving the claim form leaves the contract as it was typed, and what a coll
   await window.waitFor({ state: 'detached' })
 })
 
-test('the contract of long names and two devices is one sheet, with what was typed on a page out of sight', async () => {
+test('a contract with long names and two devices fits on one sheet, with edits from hidden pages', async () => {
   await open('contract-documents', order)
   await window.getByRole('button', { name: '4', exact: true }).click()
   await window.getByLabel('환자와의 관계').fill('배우자')
@@ -104,12 +104,12 @@ test('the contract of long names and two devices is one sheet, with what was typ
   expect(text).toMatch(/☑ 가정용 .*H-2024-000123-45.*☑ 휴대용 .*P-2024-000456-78/)
 })
 
-test('a signature is there again next time, and gone on all papers once it was taken away', async () => {
+test('a stored signature is shown again, and disappears from all documents after its deletion', async () => {
   const stored = () =>
     server.as().records.list('patient_signatures', { patient_name: order.customer.name }).length
   const pad = dialog('서명')
   await window.getByRole('button', { name: '서명', exact: true }).click()
-  // An empty pad takes nothing away that was not on it.
+  // Saving an empty pad without a stored signature deletes nothing.
   await pad.getByRole('button', { name: '저장' }).click()
   await page.getByText('서명을 입력해주세요.').waitFor()
   await button('확인').click()
@@ -134,7 +134,7 @@ test('a signature is there again next time, and gone on all papers once it was t
   expect((await printed()).signatures).toBe(0)
 })
 
-test('Escape ends the change of a period and leaves the window open', async () => {
+test('Escape cancels editing a period and keeps the dialog open', async () => {
   await window.locator('select').selectOption({ label: '요양비 지급 청구 위임장' })
   const period = window.getByText('2026년 11월 20일부터 2031년 11월 19일까지 (최장 5년)')
   await period.click()

@@ -62,9 +62,9 @@ test.each([
   [{ subcategory: '산소발생기', name: 'OxyHome' }, true],
   [{ subcategory: '산소발생기', name: 'OxyGo Portable' }, false],
   [{ name: '목발' }, false],
-])('%o is for use at home: %s', (fields, home) => expect(isHomeUse(item(fields))).toBe(home))
+])('%o is a home device: %s', (fields, home) => expect(isHomeUse(item(fields))).toBe(home))
 
-test('what the order has is ticked; the contract is about its devices, without accessories and what was collected', () => {
+test('products of the order are ticked; the contract lists its devices, without accessories and collected ones', () => {
   const facts = factsOf(
     order(
       [
@@ -102,7 +102,7 @@ const row: AssistiveClaim = {
   model_name: 'GD-H1',
 }
 
-test('a claim keeps the number of its item, its dates and its stage when its form is saved', () => {
+test('saving the claim form keeps the item number, dates and stage of the claim', () => {
   const facts = factsOf(order([]))
   const paper = createClaimPaper(row, facts)
   expect(paper).toMatchObject({ deviceItem: '전동휠체어 가군', actualPurchaseAmount: '1,450,000' })
@@ -120,12 +120,12 @@ test('a claim keeps the number of its item, its dates and its stage when its for
   expect(renumbered.assistanceDeviceCategory).toBe('1705 의료용 스쿠터')
 })
 
-test('a hearing aid stands at its ear', () => {
+test('a hearing aid is listed for its ear', () => {
   const { left, right, total, customer } = createHearingContract(row, factsOf(order([])))
   expect([left.model, right.model, total, customer.birth]).toEqual(['GD-H1', '', '1,450,000', '1950.01.01'])
 })
 
-test('an order is offered the papers of its kind, the likeliest first', () => {
+test('an order offers the documents of its kind, most likely first', () => {
   expect(['oxygen', 'diabetes', 'assistance', 'normal'].map((kind) => documentsOf(kind)[0])).toEqual([
     'contract',
     'authorization',

@@ -1,4 +1,4 @@
-/** The papers of an order, in the order in which they are offered. */
+/** The documents of an order, in the order of the menu. */
 export const DOCUMENTS = {
   contract: { name: '산소치료서비스 표준계약서', pages: 4 },
   authorization: { name: '요양비 지급 청구 위임장', pages: 1 },
@@ -14,6 +14,6 @@ const OF_KIND: Record<string, readonly DocumentKey[]> = {
   assistance: ['assistance', 'assistanceClaim', 'hearingAidContract'],
 }
 
-/** What an order of this kind can need, the likeliest first; of other orders nobody knows. */
+/** The most likely document comes first. Other kinds of orders get all. */
 export const documentsOf = (kind: string): readonly DocumentKey[] =>
   OF_KIND[kind] ?? (Object.keys(DOCUMENTS) as DocumentKey[])

@@ -5,7 +5,7 @@ import { dottedDay } from '@/shell/papers'
 import type { PaperOrder } from '../screens'
 import { joinBankLine, ownCompany, type ContractDevice } from './standard/standard-contract'
 
-/** What the papers of an order begin with, written as it stands on them; days are "YYYY-MM-DD". */
+/** Data of an order, formatted for its documents. Dates are "YYYY-MM-DD". */
 export type OrderFacts = ReturnType<typeof factsOf>
 
 type Item = PaperOrder['lines'][number]['item']
@@ -14,14 +14,14 @@ const includesAny = (texts: string[], ...words: string[]) =>
 
 const isOxygen = ({ subcategory, kind, name }: Item) =>
   includesAny([subcategory, kind, name], '산소', 'oxygen')
-/** Not what is sold with it, such as an oximeter. */
+/** Excludes accessories such as an oximeter. */
 export const isConcentrator = ({ subcategory, kind, name }: Item) =>
   includesAny([subcategory, kind, name], '산소발생기')
-/** A concentrator of which nobody says more is one for the home. */
+/** A concentrator without a kind counts as a home device. */
 const isAtHome = ({ kind }: Item) =>
   includesAny([kind], '가정용', 'home') || !includesAny([kind], '휴대용', 'portable')
 
-/** Whether a device stays at home; what is no concentrator at all does not. */
+/** False for devices that are no concentrators. */
 export function isHomeUse(item: Item): boolean {
   if (includesAny([item.kind], '가정용')) return true
   const names = [item.subcategory, item.name]
@@ -38,7 +38,7 @@ export function residentNumberText(number: string): string {
   return digits.length === 12 || digits.length === 13 ? `${digits.slice(0, 6)}-${digits.slice(6)}` : number
 }
 
-/** An account number in the groups that its bank writes. */
+/** Adds the hyphens that the bank uses. */
 export function accountText(number: string, bank: string): string {
   const digits = digitsOf(number)
   const { length } = digits
@@ -51,7 +51,7 @@ export function accountText(number: string, bank: string): string {
 
 export function factsOf(order: PaperOrder) {
   const { customer } = order
-  // What was collected is not rented any more.
+  // Collected devices have a negative quantity.
   const lines = order.lines.filter(({ quantity }) => quantity > 0)
   const items = lines.map(({ item }) => item)
   // Lines of old orders may not name the kind of device.
@@ -68,7 +68,7 @@ export function factsOf(order: PaperOrder) {
       phone: formatPhoneNumber(customer.phone1),
       address: joinAddress(customer.address, customer.addressdetail),
     },
-    /** How whoever acts for the customer is related to him. */
+    /** The guardian's relation to the customer. */
     guardian: customer.guardtarget,
     company: ownCompany(),
     account: { bank, holder, number: accountText(number, bank) },

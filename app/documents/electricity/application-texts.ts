@@ -1,6 +1,4 @@
-/**
- * The power company's application for cheaper electricity, with its consents. What is printed stands here and nowhere else.
- */
+/** Printed texts of the power company's application for the electricity discount. */
 export const TITLE = '전기요금 할인 신청서'
 
 export const CONSENTS = [
@@ -18,7 +16,7 @@ export const CONSENTS = [
 export const PAPERS_NOTE =
   '※ 행정정보 공동이용으로 확인할 수 있는 서류는 고객이 동의하면 제출하지 않아도 됩니다.'
 const MAY_BE_LEFT_OUT = '제출생략 가능'
-/** For whom, which paper, and whether it is handed in. */
+/** By kind of discount: each document, and whether it must be submitted. */
 export const REQUIRED_PAPERS = [
   { of: '공 통 사 항', papers: [['주민등록등본', MAY_BE_LEFT_OUT]] },
   {

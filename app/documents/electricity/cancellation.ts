@@ -4,7 +4,7 @@ import type { PaperOrder } from '../screens'
 
 export const TITLE = '생명유지장치할인 해지 신청서'
 
-/** The end of the discount. `returned`: when and why the device came back; else it is given back today. */
+/** `returned`: day and reason of the device's return. Default: today. */
 export function createCancellation(
   { customer }: Pick<PaperOrder, 'customer'>,
   returned?: { day: string; reason: string },

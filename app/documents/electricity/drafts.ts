@@ -1,18 +1,18 @@
 import { companyKey, protectText, revealText, session } from '@/core'
 
 /**
- * Half-filled papers wait ten minutes for whoever closed them by mistake. They name resident numbers, so that they are kept
- * protected, whose they are included; a signature is never among them, and all of it goes with the session.
+ * Unfinished documents are stored for ten minutes, in case the dialog was closed by mistake. They contain resident numbers,
+ * so everything is encrypted. Signatures are left out, and signing out deletes all drafts.
  */
 interface Draft {
-  /** Patient and order. */
+  /** Identifies patient and order. */
   of: string
   savedAt: number
   text: string
 }
 const MAX_AGE_MS = 600_000
 
-/** Papers as they wait. */
+/** Leaves out signatures. */
 export const serialize = (papers: unknown): string =>
   JSON.stringify(papers, (name, value) => (/signature$/i.test(name) ? '' : value))
 
@@ -37,7 +37,7 @@ async function writeAll(all: Draft[], owner: number): Promise<void> {
   if (!isOver()) localStorage.setItem(storageKey(), text)
 }
 
-/** One after the other: what was closed a moment ago is there when it is opened again. */
+/** Runs in sequence, so that a dialog that is reopened at once finds its draft. */
 let last: Promise<unknown> = Promise.resolve()
 function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   const result = last.then(work)
@@ -45,14 +45,14 @@ function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   return result
 }
 
-/** The papers of a patient's order as they were left, or null. Those that have waited too long are removed. */
+/** Also deletes expired drafts. */
 export function readDraft<Papers>(of: string): Promise<Papers | null> {
   const owner = session.number
   return inTurn(async () => {
     const all = await readAll()
     await writeAll(all, owner)
-    const kept = all.find((one) => one.of === of)
-    return kept ? (JSON.parse(kept.text) as Papers) : null
+    const draft = all.find((one) => one.of === of)
+    return draft ? (JSON.parse(draft.text) as Papers) : null
   }).catch((error) => {
     console.error('폼 상태 복원 실패:', (error as Error).message)
     return null
@@ -61,9 +61,9 @@ export function readDraft<Papers>(of: string): Promise<Papers | null> {
 
 export function saveDraft(of: string, text: string): void {
   const owner = session.number
-  const kept = { of, savedAt: Date.now(), text }
+  const draft = { of, savedAt: Date.now(), text }
   void inTurn(async () => {
     const others = (await readAll()).filter((one) => one.of !== of)
-    await writeAll([...others, kept], owner)
+    await writeAll([...others, draft], owner)
   }).catch((error) => console.error('폼 상태 저장 실패:', (error as Error).message))
 }

@@ -5,7 +5,7 @@ import { factsOf, isConcentrator, type OrderFacts } from '../contracts/order-fac
 import { OXYGEN_DEFAULT_RENT } from '../issuing'
 import type { PaperOrder } from '../screens'
 
-/** With what a patient on oxygen applies for cheaper electricity; days are "YYYY-MM-DD". */
+/** Documents for the electricity discount of oxygen patients. Dates are "YYYY-MM-DD". */
 export type ElectricityPapers = ReturnType<typeof createElectricityPapers>
 export type Application = ReturnType<typeof createApplication>
 export type Residence = ReturnType<typeof createResidence>
@@ -49,7 +49,7 @@ const createResidence = ({ customer }: OrderFacts) => ({
   signature: '',
 })
 
-/** The contract is about one device at home, one on the way, or both. Where none is known, one is filled in by hand. */
+/** The contract lists at most one home and one portable device. If none is known, it has an empty row to fill in. */
 function createContract(facts: OrderFacts, prescription: { start: string; end: string }) {
   const { start, end } = prescription
   const units = facts.devices.filter(({ number }) => number)
@@ -79,7 +79,7 @@ export function createElectricityPapers(order: PaperOrder, prescription: { start
   }
 }
 
-/** A unit whose model the order does not name is known to the server by its number. */
+/** Requests missing model names from the server, by device number. */
 export async function fillModelNames({ contract }: ElectricityPapers): Promise<void> {
   for (const device of contract.devices) {
     if (device.model || !device.number) continue

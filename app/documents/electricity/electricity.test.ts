@@ -48,7 +48,7 @@ beforeEach(() => {
   })
 })
 
-test('the contract holds each kind of device once, for the days of the prescription', () => {
+test('the contract lists each kind of device once, with the period of the prescription', () => {
   const both = order(unit('휴대용', 'M-1'), unit('가정용', 'H-1'), unit('가정용', ''))
   const { contract } = createElectricityPapers(both, { start: '2026-03-01', end: '2027-02-28' })
   const period = '2026.03.01 ~ 2027.02.28'
@@ -56,24 +56,24 @@ test('the contract holds each kind of device once, for the days of the prescript
     { kind: 'home', number: 'H-1', amount: '120,000', period },
     { kind: 'mobile', number: 'M-1', amount: '200,000', period },
   ])
-  // The Korean day, and the patient for himself.
+  // The date is in Korean time, and the customer is the patient.
   expect(contract).toMatchObject({ date: '2026-01-06', customer: { relation: '본인', patient: '김하늘' } })
   const mask = { ...unit('', 'S-1'), item: { ...unit('', '').item, subcategory: '소모품', name: '마스크' } }
   const alone = createElectricityPapers(order(mask, unit('휴대용', 'M-1')), { start: '', end: '' })
   expect(alone.contract.devices).toMatchObject([{ kind: 'mobile', period: '2026.01.06 ~ 2026.12.31' }])
-  // Nothing is known of a device: its row is there to be typed.
+  // Without a known device, there is an empty row.
   const none = createElectricityPapers(order(mask), { start: '', end: '' })
   expect(none.contract.devices).toMatchObject([{ kind: 'home', number: '', amount: '120,000' }])
 })
 
-test('the line that the company typed last comes before its settings', () => {
+test('the last entered account line has priority over the company’s settings', () => {
   const bank = () => createElectricityPapers(order(), { start: '', end: '' }).contract.bank
   expect(bank()).toBe('우리은행, 1, 한빛메디케어')
   localStorage.setItem('contract_bank_info_43', '국민은행, 2')
   expect(bank()).toBe('국민은행, 2')
 })
 
-test('the discount ends on the day on which the device came back', () => {
+test('the discount ends on the day of the device’s return', () => {
   expect(createCancellation(order(), { day: '2026-03-07', reason: '사망' })).toMatchObject({
     front: '500101',
     back: '2000001',

@@ -1,4 +1,4 @@
-/** The power company's confirmation of where a customer lives. What is printed stands here and nowhere else. */
+/** Printed texts of the power company's confirmation of residence. */
 export const TITLE = '실 거 주 확 인 서'
 export const TICK_NOTE = '※ 신청하시는 항목에 ✓로 표시하시기 바랍니다'
 

@@ -9,11 +9,11 @@ interface StoredFile {
   url: string
 }
 
-/** The patient's prescriptions as pages of the papers. */
+/** The patient's prescriptions as images. */
 export function usePrescription(files: readonly StoredFile[]) {
   let reading: Promise<void> | undefined
   const prescription = reactive({
-    /** A picture each, in the order of the files. */
+    /** One image for each page, in the order of the files. */
     pages: [] as string[],
     fault: '',
     load() {
@@ -30,13 +30,13 @@ export function usePrescription(files: readonly StoredFile[]) {
       })()
       return reading
     },
-    /** Before papers are made: what could not be read is tried once more. Rejects when there is no prescription then. */
-    async settle() {
+    /** Waits for the pages, and retries once after a failure. Rejects if they still can't be read. */
+    async ensureLoaded() {
       await reading
       if (prescription.fault) await prescription.load()
       if (prescription.fault) throw new RefusedPayload(prescription.fault)
     },
-    /** A single PDF goes on as it is; the demonstration login sees none in clear. */
+    /** Returns a single PDF unchanged, except for the demo login, which may only see blurred pages. */
     async original(fileName: string): Promise<File | null> {
       if (files.length !== 1 || isDemoAccount()) return null
       const file = await fetchDocument(files[0])

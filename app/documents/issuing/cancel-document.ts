@@ -5,7 +5,7 @@ import { clearDocument, isCancelledAtRelay, revocationKey } from './records'
 import { relayAccount } from './relay'
 
 interface Cancellation {
-  /** "reported": the tax office has the invoice already. It stays valid, and is corrected in the relay's own pages. */
+  /** "reported": the tax office already has the invoice. It stays valid and can only be corrected on the relay's pages. */
   outcome: 'cancelled' | 'reported'
   /** False: the claim or order still shows it. */
   isCleared: boolean
@@ -20,10 +20,10 @@ const isReportedToTaxOffice = (error: unknown): boolean => {
 function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedDocument): Promise<unknown> {
   const options = { silent: true }
   if (kindOf(slot) === 'taxInvoice') {
-    const asked = { mgtKey: key, memo: '발행 취소', ...relayAccount() }
-    return ask('POST /popbill/taxinvoice/cancelIssue', asked, options)
+    const request = { mgtKey: key, memo: '발행 취소', ...relayAccount() }
+    return ask('POST /popbill/taxinvoice/cancelIssue', request, options)
   }
-  // Revoking is a document of its own, over the amounts that were issued; its key is always the same.
+  // A revocation is a separate document with the amounts of the receipt.
   const total = parseAmount(record.totalAmount ?? amount)
   const supply = record.supplyCost ? parseAmount(record.supplyCost) : Math.round(total / 1.1)
   const revokeData = {
@@ -41,7 +41,8 @@ function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedD
   }
   return ask('POST /popbill/cashbill/cancelIssue', { revokeData, ...relayAccount() }, options)
 }
-/** Takes a document back. The relay is asked first; the document is forgotten only when it says so. */
+
+/** The claim or order keeps the document until the relay or the tax office has answered. */
 export async function cancelDocument(document: IssuedDocument): Promise<Cancellation> {
   let outcome: Cancellation['outcome'] = 'cancelled'
   try {

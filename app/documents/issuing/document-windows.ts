@@ -41,7 +41,7 @@ function fetchPage(document: IssuedDocument, what: 'view' | 'print'): Promise<Pa
 
 const urlIn = ({ url, data }: Page): string => url || data?.url || ''
 
-/** The page that shows an issued document; "" when there is none. */
+/** URL of the relay's page for a document, "" if there is none. */
 export const fetchDocumentUrl = async (document: IssuedDocument): Promise<string> =>
   document.key ? urlIn(await fetchPage(document, 'view')) : ''
 
@@ -52,10 +52,10 @@ async function openPage(document: IssuedDocument | undefined, kind: DocumentKind
     return $dialog.alert('warning', '문서번호 없음', text)
   }
   try {
-    const address = urlIn(await fetchPage(document, what))
-    if (!address) throw new Error('no address')
+    const url = urlIn(await fetchPage(document, what))
+    if (!url) throw new Error('no url')
     const width = kind === 'cashReceipt' && what === 'print' ? 800 : 1000
-    await openWindow(address, kind + (what === 'view' ? 'View' : 'Print'), width)
+    await openWindow(url, kind + (what === 'view' ? 'View' : 'Print'), width)
   } catch (error) {
     const action = what === 'view' ? '보기' : '인쇄'
     console.error(`${name} ${action} URL 조회 실패:`, (error as Error).message)
@@ -70,7 +70,7 @@ async function openPage(document: IssuedDocument | undefined, kind: DocumentKind
   }
 }
 
-/** The relay's own page of a document, in a window. Without a document it says what is missing. */
+/** Opens the relay's page of a document. Without a document, a dialog says so. */
 export const viewDocument = (document: IssuedDocument | undefined, kind: DocumentKind) =>
   openPage(document, kind, 'view')
 export const printDocument = (document: IssuedDocument | undefined, kind: DocumentKind) =>
@@ -82,14 +82,13 @@ const BOXES = {
   statement: { path: 'GET /popbill/statement/getURL', width: 1200 },
 } as const
 
-/** The relay refuses whoever has no account there. A lost connection says nothing about that. */
+/** The relay rejects companies without an account. A lost connection proves nothing. */
 function isAccountMissing(error: unknown): boolean {
   const { message } = refusalOf(error)
   const status = (error as HttpError).response?.status ?? 0
   return Boolean(message) && ([400, 500].includes(status) || message!.includes('토큰 발급 실패'))
 }
 
-/** Why a page of the relay cannot be opened. */
 export function showBoxFailure(error: unknown, title: string, fallback: string): Promise<void> {
   if (!isAccountMissing(error)) return $dialog.alert('error', title, failureReason(error, fallback))
   const html = dialogParagraph(
@@ -98,16 +97,16 @@ export function showBoxFailure(error: unknown, title: string, fallback: string):
   return $dialog.alert('info', '팝빌 서비스 미가입', undefined, { html })
 }
 
-/** Where the relay lists the company's documents of a kind. */
+/** Opens the relay's list of the company's documents. */
 export async function openDocumentBox(kind: DocumentKind): Promise<void> {
   const { path, width } = BOXES[kind]
   try {
     const page: Page = await ask(path, { Togo: 'TBOX', ...relayAccount() }, options)
-    const address = urlIn(page)
-    if (!address) {
+    const url = urlIn(page)
+    if (!url) {
       return await $dialog.alert('error', '실패', page.message || '문서함 URL을 가져올 수 없습니다.')
     }
-    await openWindow(address, `${kind}Popup`, width)
+    await openWindow(url, `${kind}Popup`, width)
   } catch (error) {
     console.error(`${BOX_NAMES[kind]} 문서함 열기 실패:`, (error as Error).message)
     await showBoxFailure(error, '실패', `${BOX_NAMES[kind]} 문서함을 열 수 없습니다.`)

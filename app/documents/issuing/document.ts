@@ -11,18 +11,18 @@ export type DocumentKind = 'taxInvoice' | 'cashReceipt' | 'statement'
 export type DocumentSlot = DocumentKind | 'taxInvoice2'
 export const kindOf = (slot: DocumentSlot): DocumentKind => (slot === 'taxInvoice2' ? 'taxInvoice' : slot)
 
-/** Whose documents: those of a claim, or without `claimId` those of the order itself. */
+/** A claim, or without `claimId` the order itself. */
 export interface DocumentOwner {
   orderId: number
   claimType: DocumentClaimType
   claimId?: number | string | null
 }
 
-/** What a claim or an order keeps of a document; "" is none. */
+/** A document as a claim or order stores it. "" means none. */
 export interface StoredDocument {
-  /** Under which the relay keeps it. */
+  /** Id at the relay. */
   key: string
-  /** Of the tax office. */
+  /** Approval number of the tax office. */
   number: string
   /** "YYYY-MM-DD" */
   date: string
@@ -32,9 +32,9 @@ export type StoredDocuments = Record<DocumentSlot, StoredDocument>
 export interface IssuedDocument extends StoredDocument {
   of: DocumentOwner
   slot: DocumentSlot
-  /** As the relay tells of it; missing while it says nothing. */
+  /** The relay's record, if it returned one. */
   record?: RelayDocument
-  /** The relay could not be asked: what the document holds is unknown. */
+  /** The relay could not be read, so the content is unknown. */
   isUnread?: boolean
 }
 
@@ -52,11 +52,11 @@ const CLAIM_FIELDS = {
   diabetes: 'diabetesDataId',
 } as const
 
-/** Whom a receipt names: mostly a telephone, else a resident's or a card's number, which are longer. */
+/** Receipts are issued to a phone number, or to a longer resident or card number. */
 export const identityText = (number: unknown): string =>
   String(number ?? '').length > 11 ? String(number) : $format.phone(number)
 
-/** Such as "1,200", which is 1200; whatever is no number is nothing. */
+/** "1,200" → 1200. Returns 0 for other text. */
 export function parseAmount(value: unknown): number {
   const amount = Number(String(value ?? '').replaceAll(',', ''))
   return Number.isFinite(amount) ? Math.round(amount) : 0
@@ -67,7 +67,7 @@ export function storedIn(status: DocumentIssuanceStatus, slot: DocumentSlot): St
   return { key, number, date, amount: parseAmount(amount) }
 }
 
-/** How the server is told of a document; only the given fields change. */
+/** Fields of the request. The server changes only these. */
 export function infoOf(
   slot: DocumentSlot,
   { claimType, claimId }: DocumentOwner,
@@ -80,31 +80,30 @@ export function infoOf(
   return { ...Object.fromEntries(fields), ...(claimId && { [CLAIM_FIELDS[claimType]]: claimId }) }
 }
 
-/** "20260105", or a time that begins so, as "2026-01-05". */
+/** "20260105" or "20260105093000" → "2026-01-05" */
 export function dayOfRelay(value: unknown): string {
   const [, year, month, day] = /^(\d{4})-?(\d{2})-?(\d{2})/.exec(String(value ?? '')) ?? []
   return year ? `${year}-${month}-${day}` : ''
 }
 
 /**
- * An order keeps one key of a kind, and can have several documents. Each next one bears the first one's key with its place
- * in the row, so the last key leads to all: TI1767225600000, TI1767225600000-2 ...
+ * An order stores one key of each kind, but can have several documents. Each further key is the first one with a counter, so
+ * the last key leads to all: TI1767225600000, TI1767225600000-2 ...
  */
-const IN_ROW = /^([A-Z]+\d{13})(?:-(\d+))?$/
+const NUMBERED_KEY = /^([A-Z]+\d{13})(?:-(\d+))?$/
 export function nextKey(key: string): string | null {
-  const [, first, place = 1] = IN_ROW.exec(key) ?? []
-  return first ? `${first}-${Number(place) + 1}` : null
+  const [, first, counter = 1] = NUMBERED_KEY.exec(key) ?? []
+  return first ? `${first}-${Number(counter) + 1}` : null
 }
-/** The newest first. */
+/** Newest first. */
 export function previousKeys(key: string): string[] {
-  const [, first, place = 1] = IN_ROW.exec(key) ?? []
-  return Array.from({ length: Number(place) - 1 }, (_, at) => {
-    const before = Number(place) - 1 - at
+  const [, first, counter = 1] = NUMBERED_KEY.exec(key) ?? []
+  return Array.from({ length: Number(counter) - 1 }, (_, at) => {
+    const before = Number(counter) - 1 - at
     return before === 1 ? first : `${first}-${before}`
   })
 }
 
-/** What is kept of a document of the relay. */
 export function parseRecord(record: RelayDocument): Omit<StoredDocument, 'key'> {
   return {
     number: String(

@@ -47,10 +47,10 @@ const invoice = {
 } as unknown as Papers['taxInvoice']
 const receipt = { totalAmount: '12000', supplyCost: '10909', tax: '1091' } as Papers['cashReceipt']
 const issue = () => issueDocument('taxInvoice', invoice, { of })
-const trouble = (on: string, next: NextResponse) => server.next(on, next)
+const respond = (on: string, next: NextResponse) => server.next(on, next)
 const REGISTER = 'POST /popbill/taxinvoice/registIssueTaxInvoice'
 
-/** What has gone out for this claim, newest first: "발행", "발행 취소" ... */
+/** New journal entries since the last call: "발행", "발행 취소" ... */
 const sent = new Set<number>()
 function journal(): string[] {
   const entries = server.as().records.list('journal', {}, { sort: 'id' }) as { id: number; text: string }[]
@@ -61,17 +61,17 @@ function journal(): string[] {
 const claim = () => server.as().records.get('oxygen_claims', of.claimId)!
 
 test.each<[string, () => void]>([
-  ['all goes well', () => {}],
-  ['the answer is lost', () => trouble(REGISTER, { lost: true })],
+  ['a plain success', () => {}],
+  ['a lost response', () => respond(REGISTER, { lost: true })],
   [
-    'the number comes later',
-    () => trouble(REGISTER, { reply: { data: { ntsConfirmNum: '', ntsconfirmNum: '' } } }),
+    'a number that comes later',
+    () => respond(REGISTER, { reply: { data: { ntsConfirmNum: '', ntsconfirmNum: '' } } }),
   ],
   [
-    'the claim cannot be written at once',
-    () => setTimeout(() => trouble('PUT /updateClaimDocumentInfo', { refused: 500 }), 250),
+    'a claim that cannot be saved at first',
+    () => setTimeout(() => respond('PUT /updateClaimDocumentInfo', { refused: 500 }), 250),
   ],
-])('%s: one invoice, with its number on the claim, however often it is asked for', async (_, provoke) => {
+])('after %s and a retry, there is one invoice, and the claim has its number', async (_, provoke) => {
   journal()
   provoke()
   const first = await issue()
@@ -85,17 +85,17 @@ test.each<[string, () => void]>([
   expect(journal()).toEqual(['발행'])
 })
 
-test('two computers at the same moment issue one invoice', async () => {
+test('two computers issue one invoice simultaneously', async () => {
   journal()
   const both = await Promise.all([issue(), issue()])
   expect(both[0].document.number).toBe(both[1].document.number)
   expect(journal()).toEqual(['발행'])
 })
 
-test('the program ends between sending and storing: the next opening finds the document and its number', async () => {
+test('if the program ends between sending and saving, the document and its number are found later', async () => {
   journal()
-  trouble('GET /popbill/taxinvoice/getDetailInfo', { lost: true, times: 3 })
-  trouble(REGISTER, { lost: true, times: 3 })
+  respond('GET /popbill/taxinvoice/getDetailInfo', { lost: true, times: 3 })
+  respond(REGISTER, { lost: true, times: 3 })
   const error = await issue().catch((error: unknown) => error)
   expect([isOutcomeUnknown(error), claim().tax_invoice ?? '']).toEqual([true, ''])
   const [document] = await issuedDocuments(of)
@@ -105,17 +105,17 @@ test('the program ends between sending and storing: the next opening finds the d
   expect(journal()).toEqual(['발행'])
 })
 
-test('nothing is issued while nobody can say what exists, nor after a refusal', async () => {
+test('nothing is issued while existing documents cannot be read, nor after a rejection', async () => {
   journal()
-  trouble('GET /checkDocumentIssuance', { refused: 500 })
+  respond('GET /checkDocumentIssuance', { refused: 500 })
   await expect(issue()).rejects.toThrow()
-  trouble(REGISTER, { refused: 400 })
+  respond(REGISTER, { refused: 400 })
   await expect(issue()).rejects.toThrow()
   expect([journal(), await issuedDocuments(of)]).toEqual([[], []])
   expect((await issue()).outcome).toBe('issued')
 })
 
-test('the demonstration login issues and takes back', async () => {
+test('the demo login can issue and cancel', async () => {
   $globalState.id = 'test'
   const { document } = await issue()
   expect((await cancelDocument(document)).outcome).toBe('cancelled')
@@ -130,32 +130,29 @@ test.each<['home' | 'mobile' | null, ['home' | 'mobile' | null, string][]]>([
   [null, [['home', 'blocked'], ['mobile', 'blocked'], [null, 'issued']]], // prettier-ignore
   ['home', [[null, 'blocked'], ['mobile', 'issued'], ['home', 'issued']]], // prettier-ignore
   ['mobile', [[null, 'blocked'], ['home', 'issued'], ['mobile', 'issued']]], // prettier-ignore
-])(
-  'an invoice that was begun (%s) stands in the way of what it would hold, and of nothing else',
-  async (begun, then) => {
-    // Nothing arrives, and nobody says so.
-    trouble(REGISTER, { refused: 503, times: 3 })
-    expect(await half(begun)).toBe('failed')
-    for (const [part, outcome] of then) expect([part, await half(part)]).toEqual([part, outcome])
-  },
-)
+])('a pending invoice (%s) blocks only invoices for the same devices', async (begun, then) => {
+  // The requests fail with an unknown outcome.
+  respond(REGISTER, { refused: 503, times: 3 })
+  expect(await half(begun)).toBe('failed')
+  for (const [part, outcome] of then) expect([part, await half(part)]).toEqual([part, outcome])
+})
 
-test('a clear no ends what was begun; one after which nobody can look is no "no"', async () => {
-  trouble(REGISTER, { refused: 400 })
+test('a clear rejection ends a pending invoice; without a lookup the outcome stays unknown', async () => {
+  respond(REGISTER, { refused: 400 })
   expect([await half(null), await half('mobile')]).toEqual(['failed', 'issued'])
-  trouble(REGISTER, { refused: 400 })
-  trouble('GET /popbill/taxinvoice/getDetailInfo', { refused: 503 })
+  respond(REGISTER, { refused: 400 })
+  respond('GET /popbill/taxinvoice/getDetailInfo', { refused: 503 })
   const error = await issueDocument('taxInvoice', invoice, { of, part: 'home' }).catch((one: Error) => one)
   expect(issuingErrorText(error, '')).toContain('확인하지 못했습니다')
 })
 
-test('a refused look-up says nothing of what was begun: its key stays, and one invoice comes of it', async () => {
+test('after a rejected lookup, the key of a pending invoice stays, and one invoice is issued', async () => {
   journal()
   const LOOK = 'GET /popbill/taxinvoice/getDetailInfo'
-  trouble(LOOK, { lost: true, times: 3 })
-  trouble(REGISTER, { lost: true, times: 3 })
+  respond(LOOK, { lost: true, times: 3 })
+  respond(REGISTER, { lost: true, times: 3 })
   await expect(issue()).rejects.toThrow()
-  trouble(LOOK, { refused: 400 })
+  respond(LOOK, { refused: 400 })
   expect(issuingErrorText(await issue().catch((error: unknown) => error), '')).toContain(
     '확인하지 못했습니다',
   )
@@ -163,7 +160,7 @@ test('a refused look-up says nothing of what was begun: its key stays, and one i
   expect(journal()).toEqual(['발행'])
 })
 
-test('order and claim know each other’s documents, and the one that the tax office kept', async () => {
+test('order and claim find each other’s documents, and invoices that remain at the tax office', async () => {
   const ofOrder = { orderId: of.orderId, claimType: 'oxygen' } as const
   const others = async () =>
     (await Promise.all([of, ofOrder].map((one) => otherDocuments(one, 'taxInvoice', 'home')))).map(
@@ -181,7 +178,7 @@ test('order and claim know each other’s documents, and the one that the tax of
     [],
     [expect.stringContaining('따로 발행한')],
   ])
-  // The next one is taken back while that is possible: the earlier one is still there.
+  // Cancelling the next invoice doesn't remove the earlier one at the tax office.
   const next = await issueDocument('taxInvoice', invoice, { of, part: 'home' })
   await cancelDocument(next.document)
   expect(await others()).toEqual([2, 1])
@@ -191,20 +188,20 @@ test.each([
   ['claim', 'GET /popbill/taxinvoice/getDetailInfo'],
   ['order', 'POST /popbill/taxinvoice/getInfos'],
 ])(
-  'the other side knows of an invoice whose answer was lost, or that nobody can say: that of the %s',
+  'the other side finds an invoice of the %s whose response was lost, and rejects while the relay is unreachable',
   async (owner, look) => {
     const ofOrder = { orderId: of.orderId, claimType: 'oxygen' } as const
     const [one, other] = owner === 'claim' ? [of, ofOrder] : [ofOrder, of]
-    trouble('GET /popbill/taxinvoice/getDetailInfo', { lost: true, times: 3 })
-    trouble(REGISTER, { lost: true, times: 3 })
+    respond('GET /popbill/taxinvoice/getDetailInfo', { lost: true, times: 3 })
+    respond(REGISTER, { lost: true, times: 3 })
     await expect(issueDocument('taxInvoice', invoice, { of: one })).rejects.toThrow()
-    trouble(look, { refused: 503 })
+    respond(look, { refused: 503 })
     await expect(otherDocuments(other, 'taxInvoice')).rejects.toThrow()
     expect(await otherDocuments(other, 'taxInvoice')).toEqual([expect.stringContaining('108,000원')])
   },
 )
 
-test('one of many that never arrived is in the way for ten minutes, though its key tells no time', async () => {
+test('a bulk invoice that never arrived blocks others for ten minutes, although its key contains no time', async () => {
   await reserveKey('taxInvoice', of, { newKey: () => 'TI20260105-1-000' })
   expect(await half('home')).toBe('blocked')
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11 * 60_000 })
@@ -212,13 +209,13 @@ test('one of many that never arrived is in the way for ten minutes, though its k
   vi.useRealTimers()
 })
 
-test('a refused cancellation leaves the record alone; a cancelled document is forgotten and can be issued anew', async () => {
+test('a rejected cancellation changes nothing; a cancelled document is removed and can be issued again', async () => {
   const { document } = await issue()
   const CANCEL = 'POST /popbill/taxinvoice/cancelIssue'
-  trouble(CANCEL, { refused: 500 })
+  respond(CANCEL, { refused: 500 })
   await expect(cancelDocument(document)).rejects.toThrow()
   expect(claim().tax_invoice).toBe(document.number)
-  trouble(CANCEL, { lost: true })
+  respond(CANCEL, { lost: true })
   expect(await cancelDocument(document)).toEqual({ outcome: 'cancelled', isCleared: true })
   expect([claim().tax_invoice, claim().mgt_key]).toEqual(['', ''])
   journal()
@@ -226,42 +223,39 @@ test('a refused cancellation leaves the record alone; a cancelled document is fo
   expect(journal()).toEqual(['발행'])
 })
 
-test('an invoice at the tax office stays valid and is forgotten here; a receipt is revoked over its own amounts', async () => {
+test('an invoice at the tax office stays valid and is removed here; a receipt is revoked with its own amounts', async () => {
   const { document } = await issue()
   await sendToTaxOffice(document)
   expect(await cancelDocument(document)).toEqual({ outcome: 'reported', isCleared: true })
   const issued = await issueDocument('cashReceipt', receipt, { of })
   journal()
-  trouble('POST /popbill/cashbill/cancelIssue', { lost: true })
+  respond('POST /popbill/cashbill/cancelIssue', { lost: true })
   expect((await cancelDocument(issued.document)).outcome).toBe('cancelled')
   expect(claim()).toMatchObject({ cash_receipt: '', mgt_key2: '', tax_invoice: '' })
   expect(journal()).toEqual(['발행 취소'])
 })
 
 test.each<[string, 'cashReceipt' | 'statement', string, NextResponse]>([
-  ['refused', 'cashReceipt', 'POST /popbill/cashbill/registIssueCashReceipt', { refused: 400 }],
-  ['not heard', 'statement', 'POST /popbill/statement/registIssueStatement', { refused: 503, times: 3 }],
-])(
-  'an order tells of all its documents, also when another one was %s at first',
-  async (_, slot, on, next) => {
-    const order = { orderId: of.orderId, claimType: 'oxygen' } as const
-    const paper = { ...receipt, itemCode: '122' } as never
-    await issueDocument(slot, paper, { of: order })
-    const [first, ...none] = await issuedDocuments(order)
-    const again = () => issueDocument(slot, paper, { of: order, beside: [first] })
-    trouble(on, next)
-    await expect(again()).rejects.toThrow()
-    expect([none, await issuedDocuments(order)]).toEqual([[], [first]])
-    journal()
-    const [second, third] = [await again(), await again()]
-    expect([second.outcome, third.outcome]).toEqual(['issued', 'exists'])
-    expect([claim().cash_receipt ?? '', journal()]).toEqual(['', ['발행']])
-    const { key } = second.document
-    expect([key, await issuedDocuments(order)]).toEqual([
-      `${first.key}-2`,
-      [expect.objectContaining({ key }), first],
-    ])
-    await issueDocument(slot, paper, { of: order, beside: await issuedDocuments(order) })
-    expect((await issuedDocuments(order)).map((one) => one.key)).toEqual([`${first.key}-3`, key, first.key])
-  },
-)
+  ['rejected', 'cashReceipt', 'POST /popbill/cashbill/registIssueCashReceipt', { refused: 400 }],
+  ['lost', 'statement', 'POST /popbill/statement/registIssueStatement', { refused: 503, times: 3 }],
+])('an order lists all its documents, even if the next one was %s at first', async (_, slot, on, next) => {
+  const order = { orderId: of.orderId, claimType: 'oxygen' } as const
+  const paper = { ...receipt, itemCode: '122' } as never
+  await issueDocument(slot, paper, { of: order })
+  const [first, ...none] = await issuedDocuments(order)
+  const again = () => issueDocument(slot, paper, { of: order, beside: [first] })
+  respond(on, next)
+  await expect(again()).rejects.toThrow()
+  expect([none, await issuedDocuments(order)]).toEqual([[], [first]])
+  journal()
+  const [second, third] = [await again(), await again()]
+  expect([second.outcome, third.outcome]).toEqual(['issued', 'exists'])
+  expect([claim().cash_receipt ?? '', journal()]).toEqual(['', ['발행']])
+  const { key } = second.document
+  expect([key, await issuedDocuments(order)]).toEqual([
+    `${first.key}-2`,
+    [expect.objectContaining({ key }), first],
+  ])
+  await issueDocument(slot, paper, { of: order, beside: await issuedDocuments(order) })
+  expect((await issuedDocuments(order)).map((one) => one.key)).toEqual([`${first.key}-3`, key, first.key])
+})

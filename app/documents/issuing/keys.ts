@@ -3,16 +3,18 @@ import type { OxygenKind } from './amounts'
 import type { DocumentSlot, IssuedDocument, StoredDocument, StoredDocuments } from './document'
 
 /**
- * A claim for two oxygen devices has one invoice for both, or one for each. While the relay does not know an invoice yet,
- * only its key tells for what it was begun: TI1767225600000 for all, with H at its end for the device at home and with M for
- * the portable one; of many at once T1 and T2 begin the halves. R at the end: the tax office has an earlier invoice, which is
- * no longer kept here. X is nothing but that note, and nothing was sent under it.
+ * A claim for two oxygen devices has one invoice for both, or one for each. Until the relay knows an invoice, only its key
+ * shows which devices it is for:
+ * - "TI1767225600000": both. An H at the end means the home device, an M the portable one.
+ * - T1 or T2 at the start: home or portable device, in bulk issuing.
+ * - R at the end: the tax office has an earlier invoice that is no longer stored here.
+ * - X at the end: the same, but no document was sent with this key.
  */
-const SINGLE = /^[A-Z]+(\d{13})([HM]?)([RX]?)$/
+const CLAIM_KEY = /^[A-Z]+(\d{13})([HM]?)([RX]?)$/
 const LETTERS = { home: 'H', mobile: 'M' }
 
 let lastTime = 0
-/** No two are the same. */
+/** Unique on this computer. */
 export function documentKey(
   prefix: string,
   part: OxygenKind | null = null,
@@ -23,7 +25,7 @@ export function documentKey(
 }
 
 export function partOfKey(key: string): OxygenKind | null {
-  const letter = SINGLE.exec(key)?.[2]
+  const letter = CLAIM_KEY.exec(key)?.[2]
   if (letter === 'H' || key.startsWith('T1')) return 'home'
   return letter === 'M' || key.startsWith('T2') ? 'mobile' : null
 }
@@ -34,38 +36,38 @@ function inferOxygenTypeFromDetailList(detailList: RelayDocument['detailList']):
   return home === mobile ? null : home ? 'home' : 'mobile'
 }
 
-/** Which device an invoice is for, by what stands on it; null is for all. Its key tells where the names are silent. */
+/** The device an invoice is for, null for both. Read from the item names, else from the key. */
 export function partOfInvoice({ record, key }: Pick<IssuedDocument, 'record' | 'key'>): OxygenKind | null {
   const names = (record?.detailList ?? []).map(({ itemName }) => String(itemName ?? '')).join()
   return /가정용|휴대용/.test(names) ? inferOxygenTypeFromDetailList(record?.detailList) : partOfKey(key)
 }
 
-const endOf = (key: string) => SINGLE.exec(key)?.[3]
+const endOf = (key: string) => CLAIM_KEY.exec(key)?.[3]
 export const isMarker = (key: string): boolean => endOf(key) === 'X'
-/** The tax office has an earlier invoice over the same. */
+/** The tax office has an earlier invoice for the same devices. */
 export const followsReported = (key: string): boolean => Boolean(endOf(key))
 
-/** Whether two invoices would be over the same device. */
+/** Whether two invoices are for the same device. null means both devices. */
 export const overlap = (one: OxygenKind | null, other: OxygenKind | null): boolean =>
   !one || !other || one === other
 
-/** The relay takes a document at once or never; what it does not know by then has not been sent. */
-const ENDS_AFTER_MS = 10 * 60_000
-/** The key of one of many tells no time: it counts from when this program met it. */
+/** The relay stores a document immediately. One that it doesn't know after this time was never sent. */
+const PENDING_MS = 10 * 60_000
+/** Keys of bulk issuing contain no time. It counts from when this program first read them. */
 const firstSeenAt = new Map<string, number>()
 function startTimeOf(key: string): number {
-  const [, time] = SINGLE.exec(key) ?? []
+  const [, time] = CLAIM_KEY.exec(key) ?? []
   if (time) return Number(time)
   if (!firstSeenAt.has(key)) firstSeenAt.set(key, Date.now())
   return firstSeenAt.get(key)!
 }
-/** An invoice that somebody has begun, and nobody knows yet whether it has come to be. */
+/** A key is reserved, and it is unknown whether the invoice was issued. */
 const isPending = ({ key, number }: StoredDocument): boolean =>
-  Boolean(key && !number && !isMarker(key)) && startTimeOf(key) >= Date.now() - ENDS_AFTER_MS
+  Boolean(key && !number && !isMarker(key)) && startTimeOf(key) >= Date.now() - PENDING_MS
 
 const INVOICES = ['taxInvoice', 'taxInvoice2'] as const
 
-/** What was begun for a claim and stands in the way of an invoice for this part. A half is never in the way of the other. */
+/** A pending invoice of the claim that prevents one for this part. Invoices for different devices don't block each other. */
 export const findBlockingInvoice = (
   status: StoredDocuments,
   slot: DocumentSlot,
@@ -73,11 +75,11 @@ export const findBlockingInvoice = (
 ): StoredDocument | undefined =>
   INVOICES.filter((one) => slot !== 'cashReceipt' && slot !== 'statement' && isPending(status[one]))
     .filter((one) => {
-      const begun = partOfKey(status[one].key)
-      return one === slot ? begun !== part : overlap(begun, part)
+      const pendingPart = partOfKey(status[one].key)
+      return one === slot ? pendingPart !== part : overlap(pendingPart, part)
     })
     .map((one) => status[one])[0]
 
-/** Invoices over the same that the tax office has, though they are no longer kept here. */
+/** Whether the tax office has an invoice for the same devices that is no longer stored here. */
 export const hasReported = (status: StoredDocuments, part: OxygenKind | null): boolean =>
   INVOICES.some((slot) => followsReported(status[slot].key) && overlap(partOfKey(status[slot].key), part))

@@ -17,7 +17,7 @@ export async function readClaims({ claimType, orderId }: DocumentOwner): Promise
     assistance: () => ask('GET /assistanceClaimData/:orderId', { orderId }, options),
   }
   const { data, recipientCustomerType: patient_type } = await read[claimType]()
-  // What the patient pays depends on it: a claim that does not say goes by the client's.
+  // The patient's share depends on the type. Claims without one use the client's.
   return (data as unknown as ClaimRow[]).map((claim) =>
     claim.patient_type ? claim : { ...claim, patient_type },
   )
@@ -47,16 +47,16 @@ async function documentsOfClaim(of: DocumentOwner, claim: ClaimRow, kind: Kind) 
     amount: parseAmount(claim[amount]),
   }))
   const isReported = stored.some(({ key }) => followsReported(key))
-  // Of one that was begun, only the relay knows whether it has come to be.
-  const isOpen = stored.some(({ key, number }) => key && !number && !isMarker(key))
-  if (!isOpen) return { isReported, documents: stored.filter(({ number }) => number) }
+  // Only the relay knows whether a document with a reserved key exists.
+  const isPending = stored.some(({ key, number }) => key && !number && !isMarker(key))
+  if (!isPending) return { isReported, documents: stored.filter(({ number }) => number) }
   const issued = await issuedDocuments({ ...of, claimId: claim.num })
   return { isReported, documents: issued.filter(({ slot }) => kindOf(slot) === kind) }
 }
 
 /**
- * What speaks against another document over the same sale, a sentence each: an order and its claims have documents of their
- * own, and the tax office can have one that is no longer kept here. Rejects while nobody can say.
+ * Reasons against another document for the same sale, one sentence each. An order and its claims have separate documents,
+ * and the tax office may have one that is no longer stored here. Rejects if this can't be checked.
  */
 export async function otherDocuments(
   of: DocumentOwner,
@@ -87,7 +87,7 @@ export async function otherDocuments(
   ]
 }
 
-/** Asks before a second document over the same sale. */
+/** Asks before issuing a second document for the same sale. */
 export async function confirmSecondDocument(
   of: DocumentOwner,
   kind: Kind,

@@ -18,7 +18,7 @@ import { findDocument, isCancelled, isNotFound, keyOfRecord, listDocuments } fro
 
 export const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
-/** What the claim or order keeps; rejects when that cannot be read. */
+/** Rejects if the claim or order can't be read. */
 export async function storedDocuments({
   orderId,
   claimType,
@@ -46,24 +46,28 @@ export function saveDocument(
   return ask('PUT /updateClaimDocumentInfo', { orderId, claimType, documentInfo }, overwrite)
 }
 
-/** What was begun under this key has ended in nothing. */
+/** Removes a reserved key after the relay has rejected its document. */
 export async function releaseKey(
   of: DocumentOwner,
   slot: DocumentSlot,
   key: string,
   before = '',
 ): Promise<void> {
-  const kept = await storedDocuments(of).catch(() => null)
-  if (kept?.[slot].key !== key || kept[slot].number) return
-  const note = isMarker(before) ? before : followsReported(key) ? documentKey('TI', partOfKey(key), 'X') : ''
-  await saveDocument(of, slot, { key: note }).catch(() => {})
+  const current = await storedDocuments(of).catch(() => null)
+  if (current?.[slot].key !== key || current[slot].number) return
+  const marker = isMarker(before)
+    ? before
+    : followsReported(key)
+      ? documentKey('TI', partOfKey(key), 'X')
+      : ''
+  await saveDocument(of, slot, { key: marker }).catch(() => {})
 }
 
-const NOTE_PAUSES = [500, 2000]
+const RETRY_DELAYS_MS = [500, 2000]
 
-/** Tries until it is written; false when it never was. */
+/** Returns false if all attempts fail. */
 export async function saveWithRetry(...document: Parameters<typeof saveDocument>): Promise<boolean> {
-  for (const wait of [...NOTE_PAUSES, 0]) {
+  for (const wait of [...RETRY_DELAYS_MS, 0]) {
     try {
       await saveDocument(...document)
       return true
@@ -75,10 +79,10 @@ export async function saveWithRetry(...document: Parameters<typeof saveDocument>
   return false
 }
 
-/** A revocation is a document of its own, always under the same key: it cannot be made twice. */
+/** A revocation is a separate document. Its key follows from the receipt's, so it can't be issued twice. */
 export const revocationKey = (key: string): string => `CR_C${digitsOf(key) || Date.now()}`
 
-/** Whether the relay itself says that the document was cancelled, here or elsewhere. */
+/** Also true if it was cancelled on the relay's own pages. */
 export async function isCancelledAtRelay({
   slot,
   key,
@@ -91,21 +95,21 @@ export async function isCancelledAtRelay({
 }
 
 /**
- * Another document may stand in its place by now. Of one that the tax office has, a note stays with the claim: whoever issues
- * the next one must know.
+ * Removes a document from its claim or order, unless another one is stored there by now. If the tax office has it, a marker
+ * remains in the key as a warning for the next invoice.
  */
 export async function clearDocument(document: IssuedDocument, { isReported = false } = {}): Promise<boolean> {
   const { of, slot, key, number } = document
-  const kept = await storedDocuments(of).catch(() => null)
-  if (kept && (kept[slot].key !== key || kept[slot].number !== number)) return true
+  const current = await storedDocuments(of).catch(() => null)
+  if (current && (current[slot].key !== key || current[slot].number !== number)) return true
   const hasEarlier = isReported || followsReported(key)
-  const note = hasEarlier ? documentKey('TI', partOfInvoice(document), 'X') : ''
-  return saveWithRetry(of, slot, { key: note, number: '', date: '', amount: 0 })
+  const marker = hasEarlier ? documentKey('TI', partOfInvoice(document), 'X') : ''
+  return saveWithRetry(of, slot, { key: marker, number: '', date: '', amount: 0 })
 }
 
 /**
- * All documents of a kind that were issued for an order, the newest first, cancelled ones too. The stored number can be
- * that of an earlier one: the key is written down before its document is sent.
+ * All documents of a kind that were issued for an order, newest first, including cancelled ones. The stored number may
+ * belong to an earlier document, because a key is stored before its document is sent.
  */
 async function documentsOfOrder(
   of: DocumentOwner,
@@ -115,7 +119,7 @@ async function documentsOfOrder(
   const keys = stored.key ? [stored.key, ...previousKeys(stored.key)] : []
   const listed = keys.length ? listDocuments(kindOf(slot), keys) : Promise.resolve([])
   const records = await listed.catch((error: Error) => {
-    // One was begun: whether it has come to be is unknown, and not "no".
+    // A reserved key without a number: the document may exist.
     if (!stored.number) throw error
     console.error('팝빌 발행 내역 조회 실패:', error.message)
     return []
@@ -127,7 +131,7 @@ async function documentsOfOrder(
   const newest = documents.find(({ key }) => key === stored.key)
   if (newest?.number && newest.number !== stored.number) await saveWithRetry(of, slot, newest)
   else if (stored.number && !documents.some(({ number }) => number === stored.number)) {
-    // The relay does not tell of it, or not of its number yet.
+    // The relay doesn't return the document, or not its number yet.
     if (newest) newest.number = stored.number
     else documents.unshift({ of, slot, ...stored })
   }
@@ -135,8 +139,8 @@ async function documentsOfOrder(
 }
 
 /**
- * What is issued for a claim or an order. A key alone was reserved for a document: the relay knows whether it has come to
- * be, and what is missing of it is written down now.
+ * The issued documents of a claim or an order. A key without a number was only reserved. If the relay has its document, the
+ * number is stored now.
  */
 export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument[]> {
   const stored = await storedDocuments(of)
@@ -147,7 +151,7 @@ export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument
     if (!document.key || isMarker(document.key)) return document.number ? document : null
     let isUnread = false
     const record = await findDocument(kindOf(slot), document.key).catch((error: Error) => {
-      // It was begun: whether it has come to be is unknown, and not "no".
+      // A reserved key without a number: the document may exist.
       if (!document.number) throw error
       console.error('팝빌 상세정보 조회 실패:', error.message)
       isUnread = true
@@ -155,7 +159,7 @@ export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument
     })
     if (!record && !document.number) return null
     if (!record && (await isCancelledAtRelay(document))) {
-      // Boards go by the number of a claim.
+      // The claim boards show a document as long as its number is stored.
       await clearDocument(document)
       return null
     }

@@ -9,7 +9,7 @@ import type {
 import { ask, refusalOf, $globalState, type HttpError } from '@/core'
 import type { DocumentKind } from './document'
 
-/** A document as it is written, before it has its key. */
+/** Documents without their key. */
 export interface Papers {
   taxInvoice: Omit<TaxInvoiceData, 'invoicerMgtKey'>
   cashReceipt: Omit<CashReceiptData, 'mgtKey'>
@@ -55,7 +55,7 @@ const register = {
     ),
 }
 
-/** Hands a document to the relay, which takes each key once. Answers what it says of the document. */
+/** The relay accepts each key once. Returns its record of the document. */
 export async function registerDocument<Kind extends DocumentKind>(
   kind: Kind,
   paper: Papers[Kind],
@@ -76,7 +76,7 @@ const OWN_FIELDS = [
   'confirmNum',
   'tradeDT',
 ]
-/** A document comes as it is, or in a frame. */
+/** Some responses wrap the record in `data`. */
 const recordIn = (reply: RelayReply): RelayDocument | undefined =>
   [reply.data, reply].find((record) => record && hasAny(record, OWN_FIELDS)) ?? undefined
 const listIn = (reply: RelayList): RelayDocument[] => (Array.isArray(reply) ? reply : (reply.list ?? []))
@@ -84,20 +84,20 @@ const listIn = (reply: RelayList): RelayDocument[] => (Array.isArray(reply) ? re
 export const keyOfRecord = (record: RelayDocument): string =>
   String(record.mgtKey || record.invoicerMgtKey || '')
 
-/** A statement is only found under its own kind. */
+/** The relay finds a statement only with its `itemCode`. */
 async function listStatements(keys: readonly string[]): Promise<RelayDocument[]> {
   const found = new Map<string, RelayDocument>()
   for (const itemCode of Object.keys(STATEMENT_KINDS)) {
     const mgtKeyList = keys.filter((key) => !found.has(key))
     if (!mgtKeyList.length) break
-    const asked = { mgtKeyList, itemCode, ...relayAccount() }
-    for (const record of listIn(await ask('POST /popbill/statement/getInfos', asked, silent)))
+    const request = { mgtKeyList, itemCode, ...relayAccount() }
+    for (const record of listIn(await ask('POST /popbill/statement/getInfos', request, silent)))
       found.set(keyOfRecord(record), { itemCode, ...record })
   }
   return [...found.values()]
 }
 
-/** Documents by their keys, cancelled ones too. */
+/** Includes cancelled documents. */
 export async function listDocuments(kind: DocumentKind, mgtKeyList: string[]): Promise<RelayDocument[]> {
   const keys = { mgtKeyList, ...relayAccount() }
   if (kind === 'taxInvoice') return listIn(await ask('POST /popbill/taxinvoice/getInfos', keys, silent))
@@ -107,19 +107,19 @@ export async function listDocuments(kind: DocumentKind, mgtKeyList: string[]): P
 
 export const isCancelled = ({ stateCode }: RelayDocument): boolean => String(stateCode ?? '').startsWith('4')
 
-/** Whether the server itself says that there is nothing, and no proxy in its place. */
+/** A 404 without a message may come from a proxy and proves nothing. */
 export function isNotFound(error: unknown): boolean {
   const { message } = refusalOf(error)
   if (!message) return false
   return (error as HttpError).response?.status === 404 || /존재하지 않습니다|찾을 수 없/.test(message)
 }
 
-/** The valid document with this key, null when there is none; rejects while nobody knows. */
+/** Returns null for a missing or cancelled document, and rejects if the relay can't tell. */
 export async function findDocument(kind: DocumentKind, mgtKey: string): Promise<RelayDocument | null> {
-  const asked = { mgtKey, ...relayAccount() }
+  const request = { mgtKey, ...relayAccount() }
   const read = {
-    taxInvoice: async () => recordIn(await ask('GET /popbill/taxinvoice/getDetailInfo', asked, silent)),
-    cashReceipt: async () => recordIn(await ask('GET /popbill/cashbill/getDetailInfo', asked, silent)),
+    taxInvoice: async () => recordIn(await ask('GET /popbill/taxinvoice/getDetailInfo', request, silent)),
+    cashReceipt: async () => recordIn(await ask('GET /popbill/cashbill/getDetailInfo', request, silent)),
     statement: async () => (await listDocuments('statement', [mgtKey]))[0],
   }
   try {

@@ -2,8 +2,8 @@ import { $dialog } from '@/core'
 import { today } from '@/core/text/today'
 
 /**
- * Asks about invoices whose date is still to come: an invoice is proposed for the end of the use. Returns the date for them,
- * "" to leave each as it is, null to issue nothing.
+ * Invoices are dated to the end of the use, which may be in the future. Asks about such dates. Returns the date to use
+ * instead, "" to keep them, or null to issue nothing.
  */
 export async function confirmWriteDates(dates: readonly string[]): Promise<string | null> {
   const day = today.value

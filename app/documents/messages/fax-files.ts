@@ -5,7 +5,7 @@ import { openPdfDocument } from '@/core/files/pdf'
 import { fetchDocument } from '@/core/order/order-documents'
 import { isPdf, toFaxImageFile } from './pictures/convert'
 
-/** A paper that lies with an order, or a file from the disk. */
+/** A stored file of an order, or a local `file`. */
 export interface Paper {
   fileName: string
   url: string
@@ -13,7 +13,7 @@ export interface Paper {
   file?: File
 }
 
-/** Faces need dots, writing needs clean lines. */
+/** Identity cards are converted as photos, other documents as scans. */
 export const isIdentityCard = ({
   documentType,
   fileName,
@@ -34,7 +34,7 @@ export async function prepareFaxFile(paper: Paper): Promise<File> {
     const picture = await createImageBitmap(file).catch(() => null)
     if (!picture) throw new RefusedPayload(unreadableImage(file))
     picture.close()
-    console.warn(`${paper.fileName} goes as it is:`, (error as Error).message)
+    console.warn(`${paper.fileName} is sent unconverted:`, (error as Error).message)
     return file
   }
 }

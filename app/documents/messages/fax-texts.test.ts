@@ -9,7 +9,7 @@ test.each([
   ['환자갑.png', '환자갑'],
   ['환자갑순 계약서.pdf', '환자갑순 계약서'],
   ['파일.pdf', ''],
-])('%s is called "%s"', (name, label) => expect(cleanFaxFileLabel(name, '환자갑 ')).toBe(label))
+])('the label of %s is "%s"', (name, label) => expect(cleanFaxFileLabel(name, '환자갑 ')).toBe(label))
 
 test.each([
   ['가나의료', '환자갑', ['환자갑_처방전.pdf', '신분증(1).jpg'], '[가나의료] 환자갑 처방전 외 1건'],
@@ -17,11 +17,11 @@ test.each([
   ['', '', ['처방전.pdf', '처방전(2).pdf'], '처방전'],
   ['가'.repeat(31), '환자갑', ['처방전.pdf'], '환자갑 처방전'],
   ['', '가'.repeat(50), [], '가'.repeat(40)],
-])('%s, %s with %j: %s', (company, patient, files, title) =>
+])('the fax title for %s, %s and %j is "%s"', (company, patient, files, title) =>
   expect(buildFaxTitle(company, patient, files)).toBe(title),
 )
 
-test('entries are read out of a pasted spreadsheet', () => {
+test('addresses are parsed from a pasted spreadsheet', () => {
   const pasted =
     '강화 지사\t02-000-0001\r\n번호 없음\t\n강화지사\t02-000-0001\t비고\n\n부천지사\t팩스 0320000002'
   expect(parseFaxEntries(pasted)).toEqual([

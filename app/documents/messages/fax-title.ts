@@ -3,7 +3,7 @@ import { FAX_TITLE_MAX } from './relay'
 const DEFAULT_FAX_LABEL = '서류 송부'
 const NAMELESS = ['파일', '알 수 없음']
 
-/** What kind of paper a file name tells of, without the patient's name: "환자갑_처방전(1).pdf" is "처방전". */
+/** The document type in a file name: "환자갑_처방전(1).pdf" → "처방전" */
 export function cleanFaxFileLabel(fileName: string, patientName: string): string {
   const label = fileName
     .replace(/\.[\p{L}\p{N}]{1,5}$/u, '')
@@ -16,12 +16,12 @@ export function cleanFaxFileLabel(fileName: string, patientName: string): string
   return NAMELESS.includes(own) ? '' : own
 }
 
-/** "[회사] 환자 처방전 외 1건", without the company where that is too long. */
+/** "[회사] 환자 처방전 외 1건". Leaves out the company if the title would be too long. */
 export function buildFaxTitle(company: string, patientName: string, fileNames: readonly string[]): string {
   const labels = [...new Set(fileNames.map((name) => cleanFaxFileLabel(name, patientName)))].filter(Boolean)
   const [first = DEFAULT_FAX_LABEL] = labels
   const papers = labels.length > 1 ? `${first} 외 ${labels.length - 1}건` : first
   const body = [patientName.trim(), papers].filter(Boolean).join(' ')
-  const whole = company.trim() ? `[${company.trim()}] ${body}` : body
-  return (whole.length <= FAX_TITLE_MAX ? whole : body).slice(0, FAX_TITLE_MAX)
+  const full = company.trim() ? `[${company.trim()}] ${body}` : body
+  return (full.length <= FAX_TITLE_MAX ? full : body).slice(0, FAX_TITLE_MAX)
 }

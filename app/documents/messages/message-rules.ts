@@ -20,17 +20,16 @@ export const MESSAGE_TEMPLATES = [
 export const fillTemplate = (content: string, name: string, company: string): string =>
   content.replace('{name}', () => name).replace('{company}', () => company)
 
-/** Pictures that can go along with a message. */
 export const isPictureName = (fileName: string): boolean => /\.(jpe?g|png|gif|bmp|webp)$/i.test(fileName)
 
 interface Missing {
   label: string
   text: string
-  /** Who can enter it: the user in this screen, or whoever keeps the company's record, or the operator. */
+  /** Where it is entered: in this dialog, in the company's record, or by the operator. */
   where: 'here' | 'company' | 'operator'
 }
 
-/** What a message cannot go without, and where it is entered. */
+/** Data that is missing for sending a message. */
 export function missingFor(
   method: SendMethod,
   company: Record<
@@ -115,7 +114,7 @@ export function missingHtml(missing: readonly Missing[]): string {
     .join('')
 }
 
-/** The question before a message leaves: whom it reaches, what it says, and every file that goes along. */
+/** Text of the confirmation dialog: receiver, message and attachments. */
 export function confirmationHtml(message: {
   receiver: string
   fax?: string

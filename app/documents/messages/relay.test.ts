@@ -31,7 +31,7 @@ const sendings = {
   'POST /popbill/fax/sendFax': (text: string) => sendFax(to, text, [photo()]),
 }
 
-test.each(Object.entries(sendings))('%s: however answers fail, one goes out', async (on, sendOne) => {
+test.each(Object.entries(sendings))('%s: retries send no second message', async (on, sendOne) => {
   const send = (text: string) => sendOne(`${text} ${on.slice(-7)}`)
   const sent = async (text: string) =>
     (await journal()).filter((entry: { text: string }) => entry.text === `${text} ${on.slice(-7)}`)
@@ -41,7 +41,7 @@ test.each(Object.entries(sendings))('%s: however answers fail, one goes out', as
     { receipt_num: receipt, receiver: to.number, receiver_name: to.name },
   ])
 
-  // Without any answer the user hears of it, and may press again.
+  // After two lost responses the user gets an error and may retry.
   server.next(on, { lost: true, times: 2 })
   await expect(send('다시')).rejects.toThrow()
   await send('다시')
@@ -51,7 +51,7 @@ test.each(Object.entries(sendings))('%s: however answers fail, one goes out', as
   await expect(send('거절된 확인')).rejects.toThrow()
   await send('거절된 확인')
   expect(await sent('거절된 확인')).toHaveLength(1)
-  // What was answered is another message when it is sent again.
+  // After a response, the same text is a new message.
   await send('다시')
   expect(await sent('다시')).toHaveLength(2)
 
@@ -66,7 +66,7 @@ test.each(Object.entries(sendings))('%s: however answers fail, one goes out', as
   expect(await sent('시연')).toEqual([])
 })
 
-test('what was never answered is recognised after a restart, but the same reminder goes out a day later', async () => {
+test('a message without a response is recognised after a restart, but the same text is sent again a day later', async () => {
   const send = () => sendText(to, '약속 알림')
   const sent = async () =>
     (await journal()).filter((entry: { text: string }) => entry.text === '약속 알림').length
@@ -87,7 +87,7 @@ test('what was never answered is recognised after a restart, but the same remind
   expect(await sent()).toBe(3)
 })
 
-test('a relay that says no under status 200 has sent nothing', async () => {
+test('a rejection with status 200 counts as not sent', async () => {
   server.next('POST /popbill/sms/sendSMS', { reply: { code: -11000001, message: '잔액 부족' } })
   await expect(sendText(to, '안내')).rejects.toSatisfy((error) => $getErrorMessage(error) === '잔액 부족')
 })

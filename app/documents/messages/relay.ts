@@ -19,7 +19,7 @@ interface Receiver {
   name: string
   number: string
 }
-/** What the relay answers; old numbers come in a list. */
+/** Some responses contain the number only in the list. */
 interface Receipt {
   receiptNum?: string | null
   receiptNumList?: string[] | null
@@ -31,7 +31,7 @@ export const TOO_MANY_FAX_FILES = `팩스 전송은 최대 ${FAX_FILES_MAX}개 �
 
 export const DEMO_SENDS_NOTHING = '시연용 계정에서는 문자와 팩스를 보내지 않습니다.'
 
-/** Whether it reaches one telephone: digits of two numbers in one field are those of a third. */
+/** False for a field with two numbers: their digits together would be a third one. */
 export const isSingleNumber = (number: string): boolean =>
   /^\d{8,12}$/.test(digitsOf(number)) && !/[~,/]/.test(number)
 export const invalidNumberText = (number: string): string =>
@@ -42,21 +42,23 @@ function numberOf({ number }: Receiver): string {
   return digitsOf(number)
 }
 
-/** Such as "corv-SMS-20260105093000-k3f9": several a second must differ, or the relay drops the later ones. */
+/**
+ * "corv-SMS-20260105093000-k3f9". The end is random, because the relay ignores a repeated number and several are created in
+ * a second.
+ */
 function generateRequestNum(kind: MessageKind, now = new Date()): string {
   const two = (value: number) => String(value).padStart(2, '0')
   const day = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()]
-  const mark = crypto.getRandomValues(new Uint32Array(1))[0].toString(36).slice(-4).padStart(4, '0')
-  return `corv-${kind}-${now.getFullYear()}${day.map(two).join('')}-${mark}`
+  const suffix = crypto.getRandomValues(new Uint32Array(1))[0].toString(36).slice(-4).padStart(4, '0')
+  return `corv-${kind}-${now.getFullYear()}${day.map(two).join('')}-${suffix}`
 }
 
 const TIMEOUT_MS = 60_000
-/** Files take their time. */
 const UPLOAD_TIMEOUT_MS = 180_000
 
 /**
- * Sends once, however often it is tried. The relay takes every request number once: what got no answer is asked again
- * under the same number, now and when the user sends the same message again, also after a restart. Answers the receipt number.
+ * Sends a message once. The relay accepts each request number once, so a request without a response is repeated with its
+ * number: immediately, and when the user sends the same message again, even after a restart. Returns the receipt number.
  */
 async function deliver(
   kind: MessageKind,
@@ -87,13 +89,13 @@ async function deliver(
     pendingWrites.forget(message)
     return receipt
   } catch (error) {
-    // After a missing answer not even a refusal says that the first attempt did not arrive.
+    // After a lost response, even a rejection doesn't prove that the first attempt failed.
     if (!isUnsure) pendingWrites.forget(message)
     throw error
   }
 }
 
-/** The relay has a request of this number already. */
+/** The relay already has a request with this number. */
 function isNumberTaken(error: unknown): boolean {
   const { message = '' } = refusalOf(error)
   return message.includes('요청번호') && /이미|중복/.test(message)
@@ -111,10 +113,10 @@ export async function sendText(to: Receiver, text: string): Promise<string> {
   )
 }
 
-/** What tells files apart that go out. */
+/** Part of the message's fingerprint. */
 const describeFiles = (files: readonly File[]) => files.map(({ name, size, type }) => [name, size, type])
 
-/** The picture is a JPEG of at most 300 KB, see `messagePicture`. */
+/** The picture must be a JPEG of at most 300 KB, see `compressForMessage`. */
 export async function sendPicture(to: Receiver, text: string, picture: File): Promise<string> {
   const content = {
     snd: $globalState.company_phone,
@@ -159,7 +161,7 @@ export async function sendNotice(to: Receiver, text: string): Promise<string> {
   )
 }
 
-/** One fax of up to 20 files, each under its own name. */
+/** A fax of up to 20 files. */
 export async function sendFax(to: Receiver, title: string, files: readonly File[]): Promise<string> {
   if (files.length > FAX_FILES_MAX) throw new RefusedPayload(TOO_MANY_FAX_FILES)
   const empty = files.find(({ size }) => !size)

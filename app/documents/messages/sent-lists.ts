@@ -4,7 +4,7 @@ import { relayAccount, showBoxFailure } from '../issuing'
 
 const silent = { silent: true }
 
-/** Pages of the relay: its document box, and what was sent. */
+/** Pages of the relay: its document box and the lists of sent messages. */
 const LISTS = {
   box: {
     label: '문서함',
@@ -47,7 +47,7 @@ type SentList = keyof typeof LISTS
 export const SENT_LISTS = Object.entries(LISTS).map(([key, { label }]) => ({ key: key as SentList, label }))
 
 export async function openSentList(which: SentList): Promise<void> {
-  // They name every receiver, in pages that are not ours to blur.
+  // The relay's pages name all receivers and can't be blurred.
   if (!mayExport()) return
   const { read, name, width, purpose, title, fault } = LISTS[which]
   if (!$globalState.popbill_id) {

@@ -26,7 +26,7 @@ import {
   TOO_MANY_FAX_FILES,
 } from './relay'
 
-/** A paper of the opener's; one that was made for this message comes ticked. */
+/** A file from the caller. Files that were created for this message are selected at first. */
 export interface OfferedPaper extends Paper {
   selected?: boolean
   registeredOn?: string
@@ -34,9 +34,9 @@ export interface OfferedPaper extends Paper {
 }
 interface Attached {
   file: File
-  /** Where the page can show it. */
+  /** Object URL. */
   url: string
-  /** Before it was made smaller. */
+  /** Size in bytes before the compression. */
   originalSize?: number
 }
 
@@ -49,7 +49,7 @@ const KINDS = {
 const PDF_ONLY_BY_FAX = 'PDF 파일은 팩스 발송에서만 첨부 가능합니다. 발송 방법을 팩스로 변경해주세요.'
 const DEMO_RECEIVER = { name: '테스트', number: '01000000000' }
 
-/** One message to one person, until it is sent. */
+/** State of a message to one person. */
 export function useMessage(
   to: { name: string; phone: string; files: readonly OfferedPaper[] },
   onSent: () => void = () => {},
@@ -57,11 +57,11 @@ export function useMessage(
   const state = reactive({
     method: 'sms' as SendMethod,
     text: '',
-    /** What has gone out already; the rest would be lost with the window. */
+    /** The text that was sent last. */
     sentText: '',
-    /** What the user made of the fax title; null while it follows the files. */
+    /** The fax title that the user has entered. If null, it is built from the files. */
     ownTitle: null as string | null,
-    /** Typed, or chosen in the address book. */
+    /** Entered, or chosen in the address book. */
     faxNumber: '',
     attached: [] as Attached[],
     ticked: new Set(to.files.filter(({ selected }) => selected)),
@@ -73,7 +73,7 @@ export function useMessage(
 
   const title = computed({
     get: () => {
-      // Files are named after people.
+      // File names contain names of patients.
       const names = isDemoAccount()
         ? []
         : [...state.attached.map(({ file }) => file.name), ...tickedPapers.value.map(nameOf)]
@@ -83,7 +83,7 @@ export function useMessage(
   })
   const words = computed(() => (state.method === 'fax' ? title.value : state.text).trim())
 
-  /** What leaves with the message, and nothing else: all with a fax, one picture with a text, none with a notice. */
+  /** The attachments that will be sent: all files with a fax, one picture with a text, none with a notice. */
   const outgoing = computed((): { attached: Attached[]; papers: OfferedPaper[] } => {
     if (state.method === 'fax') return { attached: state.attached, papers: tickedPapers.value }
     if (state.method === 'kakao') return { attached: [], papers: [] }
@@ -103,7 +103,7 @@ export function useMessage(
     state.method = method
   }
 
-  const attachedOf = (file: File): Attached => ({ file, url: URL.createObjectURL(file) })
+  const toAttachment = (file: File): Attached => ({ file, url: URL.createObjectURL(file) })
   function detach(one: Attached): void {
     URL.revokeObjectURL(one.url)
     state.attached = state.attached.filter((other) => other.file !== one.file)
@@ -118,7 +118,7 @@ export function useMessage(
     if (room <= 0) {
       return $dialog.alert('warning', '파일 개수 초과', `최대 ${FAX_FILES_MAX}개까지 첨부 가능합니다.`)
     }
-    state.attached.push(...files.slice(0, room).map(attachedOf))
+    state.attached.push(...files.slice(0, room).map(toAttachment))
     if (files.length <= room) return
     const text = `최대 ${FAX_FILES_MAX}개 제한으로 ${files.length - room}개 파일이 제외되었습니다.`
     await $dialog.alert('info', '일부 파일 제외', text)
@@ -141,7 +141,7 @@ export function useMessage(
       state.isBusy = false
     }
     detachAll()
-    state.attached = [{ ...attachedOf(file), originalSize: file === chosen ? undefined : chosen.size }]
+    state.attached = [{ ...toAttachment(file), originalSize: file === chosen ? undefined : chosen.size }]
     if (chosen.size > MESSAGE_PICTURE_BYTES) {
       const sizes = `${formatFileSize(chosen.size)} → ${formatFileSize(file.size)}`
       const description = `파일 크기가 300KB를 초과하여 자동 압축되었습니다. (${sizes})`
@@ -152,37 +152,38 @@ export function useMessage(
     }
   }
 
-  /** What the user is asked about and what leaves then, whatever happens on the page meanwhile. */
-  const parcel = () => ({
+  /** A copy of the message, so that the user confirms exactly what is sent. */
+  const snapshot = () => ({
     method: state.method,
     kind: kind.value,
     typed: state.text,
     words: words.value,
     to: { name: receiver.name, number: number.value },
     ...outgoing.value,
-    left: state.method === 'sms' ? state.attached.length + state.ticked.size - filesOf(outgoing.value) : 0,
+    omitted:
+      state.method === 'sms' ? state.attached.length + state.ticked.size - countFiles(outgoing.value) : 0,
   })
-  type Parcel = ReturnType<typeof parcel>
+  type Snapshot = ReturnType<typeof snapshot>
 
-  async function mayLeave({ method, to, attached, papers }: Parcel): Promise<boolean> {
-    const stop = (kind: 'info' | 'warning', title: string, text?: string, html?: string) =>
+  async function checkMessage({ method, to, attached, papers }: Snapshot): Promise<boolean> {
+    const refuse = (kind: 'info' | 'warning', title: string, text?: string, html?: string) =>
       $dialog.alert(kind, title, text, { html }).then(() => false)
-    if (isDemoAccount()) return stop('info', '시연용 계정', DEMO_SENDS_NOTHING)
+    if (isDemoAccount()) return refuse('info', '시연용 계정', DEMO_SENDS_NOTHING)
     const files = attached.length + papers.length
     const missing = missingFor(method, $globalState, { number: to.number, files })
-    if (missing.length) return stop('warning', '필수 정보 누락', undefined, missingHtml(missing))
-    if (!isSingleNumber(to.number)) return stop('warning', '받는 번호 오류', invalidNumberText(to.number))
+    if (missing.length) return refuse('warning', '필수 정보 누락', undefined, missingHtml(missing))
+    if (!isSingleNumber(to.number)) return refuse('warning', '받는 번호 오류', invalidNumberText(to.number))
     if (method === 'fax' && files > FAX_FILES_MAX) {
-      return stop('warning', '파일 개수 초과', TOO_MANY_FAX_FILES)
+      return refuse('warning', '파일 개수 초과', TOO_MANY_FAX_FILES)
     }
-    // Left over from a fax.
+    // Attached before the method changed from fax to text.
     if (method === 'sms' && attached.some(({ file }) => !file.type.startsWith('image/'))) {
-      return stop('info', 'PDF 파일 첨부', PDF_ONLY_BY_FAX)
+      return refuse('info', 'PDF 파일 첨부', PDF_ONLY_BY_FAX)
     }
     return true
   }
 
-  const confirm = ({ method, kind, to, words, attached, papers, left }: Parcel): Promise<unknown> =>
+  const confirm = ({ method, kind, to, words, attached, papers, omitted }: Snapshot): Promise<unknown> =>
     $dialog.confirm({
       kind: 'question',
       title: `${KINDS[kind].label} 발송 확인`,
@@ -194,19 +195,19 @@ export function useMessage(
           ...papers.map((paper) => `${nameOf(paper)} (주문서)`),
           ...attached.map(({ file }) => `${file.name} (${formatFileSize(file.size)})`),
         ],
-        note: left
-          ? `문자에는 사진 한 장만 함께 갑니다. 선택한 파일 ${left}개는 가지 않습니다. 모두 보내려면 팩스를 이용해주세요.`
+        note: omitted
+          ? `문자에는 사진 한 장만 함께 갑니다. 선택한 파일 ${omitted}개는 가지 않습니다. 모두 보내려면 팩스를 이용해주세요.`
           : undefined,
       }),
       ok: '발송',
       cancel: '취소',
     })
 
-  async function deliver({ kind, to, words, attached, papers }: Parcel): Promise<void> {
+  async function deliver({ kind, to, words, attached, papers }: Snapshot): Promise<void> {
     const own = attached.map(({ file }) => file)
     if (kind === 'FAX') {
       const files: File[] = []
-      // One after another: a sheet takes much memory while it is converted.
+      // One at a time, because the conversion of a page needs much memory.
       for (const paper of papers) files.push(await prepareFaxFile(paper))
       for (const file of own) files.push(await prepareFaxFile({ fileName: file.name, url: '', file }))
       await sendFax(to, words, files)
@@ -220,8 +221,8 @@ export function useMessage(
     if (state.isBusy || !words.value) return
     state.isBusy = true
     try {
-      const sent = parcel()
-      if (!(await mayLeave(sent)) || (await confirm(sent)) !== 'ok') return
+      const sent = snapshot()
+      if (!(await checkMessage(sent)) || (await confirm(sent)) !== 'ok') return
       await deliver(sent)
       onSent()
       if (sent.method !== 'fax') state.sentText = sent.typed
@@ -237,7 +238,7 @@ export function useMessage(
     }
   }
 
-  const rest = {
+  const members = {
     receiver,
     title,
     words,
@@ -250,9 +251,9 @@ export function useMessage(
     toggle: (paper: OfferedPaper) => void (state.ticked.delete(paper) || state.ticked.add(paper)),
     filled: (content: string) => fillTemplate(content, receiver.name, $globalState.company),
   }
-  return reactive(Object.assign(state, rest))
+  return reactive(Object.assign(state, members))
 }
 
 const nameOf = ({ fileName }: Paper): string => fileName
-const filesOf = ({ attached, papers }: { attached: readonly unknown[]; papers: readonly unknown[] }) =>
+const countFiles = ({ attached, papers }: { attached: readonly unknown[]; papers: readonly unknown[] }) =>
   attached.length + papers.length

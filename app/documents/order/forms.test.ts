@@ -45,7 +45,7 @@ test('documents are proposed from the order', () => {
     itemName: '침대',
   })
   expect(statement.lines).toMatchObject([{ remark: '메모' }])
-  // What the invoice's form does not show does not go out.
+  // The invoice form shows no remarks, so none are sent.
   expect(invoice.lines[0].remark).toBe('')
   expect(formsOf([bed], 'L0062573828').invoice.invoicee.CorpNum).toBe('')
   expect(formsOf([bed], '214-87-00115').invoice.invoiceeType).toBe('사업자')
@@ -56,15 +56,12 @@ test.each([
   [[home], 9_000, 12_000],
   [[portable, home], 27_000, 20_000],
   [[bed], 3_000, 3_000],
-])(
-  'of a concentrator nine tenths are invoiced, and the patient’s share is receipted',
-  (lines, total, own) => {
-    const { invoice, receipt } = formsOf(lines)
-    expect([sumOf(invoice.lines).total, receipt.total]).toEqual([total, own])
-  },
-)
+])('for a concentrator, the invoice covers 90 % and the receipt the patient’s share', (lines, total, own) => {
+  const { invoice, receipt } = formsOf(lines)
+  expect([sumOf(invoice.lines).total, receipt.total]).toEqual([total, own])
+})
 
-test('a receipt without tax has none', () => {
+test('a tax-free receipt has no tax, whatever is entered', () => {
   const { receipt } = formsOf([bed])
   enterAmount(receipt, 'supply', 1_000, '과세')
   expect(receipt.total).toBe(1_273)
@@ -73,7 +70,7 @@ test('a receipt without tax has none', () => {
   expect(receipt).toMatchObject({ supply: 1_273, tax: 0, total: 1_273 })
 })
 
-test('the papers say what the forms show', () => {
+test('the documents contain what the forms show', () => {
   const forms = formsOf([bed])
   forms.invoice.invoiceeType = '외국인'
   forms.invoice.invoicee.CorpNum = ''
@@ -93,10 +90,10 @@ test('the papers say what the forms show', () => {
   expect(missingIn('cashReceipt', forms)).toEqual(['식별번호(전화번호)', '거래금액'])
 })
 
-test("a resident's number on a receipt is no telephone", () =>
+test('a resident number on a receipt is not formatted as a phone number', () =>
   expect(['01012345678', '6001011234567'].map(identityText)).toEqual(['010-1234-5678', '6001011234567']))
 
-test('the lines of an invoice go with its day, those with a day of their own stay', () => {
+test('changing the date of an invoice changes its lines, except those with another date', () => {
   const { invoice } = formsOf([bed, home])
   invoice.lines[1].date = '2026-12-15'
   changeDate(invoice, '2026-12-31')

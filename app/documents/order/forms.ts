@@ -5,7 +5,7 @@ import { createLine, type InvoiceLine } from '../claim/invoice-lines'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
 import type { PaperOrder } from '../screens'
 
-/** Its sums are always those of its lines: what is shown is what is sent. */
+/** Sums are always computed from the lines. */
 export interface LinesForm {
   writeDate: string
   taxType: string
@@ -15,11 +15,11 @@ export interface LinesForm {
 type Receipt = Amounts &
   Record<'tradeType' | 'tradeUsage' | 'taxationType' | 'buyer' | 'itemName' | 'identity', string> & {
     serviceFee: number
-    /** What the order sells: it stands on the receipt when nothing else is typed. */
+    /** Products of the order, used if `itemName` is empty. */
     goods: string
   }
 
-/** What was sold in December is invoiced in January: the lines move with the paper, unless they have a day of their own. */
+/** Lines with the same date change, too. Others keep the date that the user has set. */
 export function changeDate(form: LinesForm, day: string): void {
   for (const line of form.lines) if (line.date === form.writeDate) line.date = day
   form.writeDate = day
@@ -40,7 +40,7 @@ const isConcentrator = ({ item }: Line) => `${item.category} ${item.subcategory}
 const placeOf = ({ item }: Line) =>
   ['휴대용', '가정용'].find((place) => `${item.kind} ${item.subcategory} ${item.name}`.includes(place)) ?? ''
 
-/** Of a concentrator the insurer's share, nine tenths, is invoiced. */
+/** For concentrators, the invoice covers the insurer's share of 90 %. */
 function lineFor(line: Line): InvoiceLine {
   const isRent = isConcentrator(line)
   return createLineForToday({
@@ -51,32 +51,32 @@ function lineFor(line: Line): InvoiceLine {
   })
 }
 
-/** What a patient pays of a month with a concentrator. */
+/** The patient's monthly share for a concentrator in won. */
 const OWN_SHARE = { 휴대용: 20_000, 가정용: 12_000 }
 const ownShareOf = (lines: readonly Line[]) => {
   const places = lines.filter(isConcentrator).map(placeOf)
   return places.includes('휴대용') ? OWN_SHARE.휴대용 : places.includes('가정용') ? OWN_SHARE.가정용 : 0
 }
 
-/** Of a firm or a person; the number of a care certificate names nobody to the tax office. */
+/** A business or resident number. The tax office doesn't accept care certificate numbers. */
 export function registrationNumberOf({ number }: Pick<PaperOrder['customer'], 'number'>): string {
   const plain = number.replaceAll('-', '')
   return /^(\d{10}|\d{13})$/.test(plain) ? plain : ''
 }
 
-/** The three documents as they are proposed for an order. */
+/** The proposed content of an order's three documents. */
 export function createForms({ customer, lines: all }: PaperOrder) {
   const lines = all.filter(({ quantity }) => quantity > 0)
   const number = registrationNumberOf(customer)
   const phone = digitsOf(customer.phone1)
-  const made = () => (lines.length ? lines.map(lineFor) : [createLineForToday()])
+  const createLines = () => (lines.length ? lines.map(lineFor) : [createLineForToday()])
   const writeDate = todayInKorea()
   const goods = lines
     .map(({ item }) => item.name)
     .filter(Boolean)
     .join(', ')
-  // Its form shows no notes, and the firm's own are not for the customer unseen.
-  const invoiceLines = made().map((line) => ({ ...line, remark: '' }))
+  // The invoice form shows no remarks, so internal notes would reach the customer unnoticed.
+  const invoiceLines = createLines().map((line) => ({ ...line, remark: '' }))
   const state = $globalState
   return {
     invoice: {
@@ -123,7 +123,7 @@ export function createForms({ customer, lines: all }: PaperOrder) {
     statement: {
       writeDate,
       taxType: '과세',
-      lines: made(),
+      lines: createLines(),
       itemCode: '121',
       purposeType: '영수',
       receiverName: customer.name,
@@ -147,7 +147,7 @@ const detailsOf = ({ lines }: LinesForm): TaxInvoiceDetail[] =>
     tax: String(tax),
   }))
 
-/** A party's fields under the names of its side. */
+/** `CorpName` → `invoicerCorpName` */
 const partyOf = (side: 'invoicer' | 'invoicee', party: Party) => {
   const { ContactName, TEL, Email, ...rest } = party
   const fields = {
@@ -159,7 +159,7 @@ const partyOf = (side: 'invoicer' | 'invoicee', party: Party) => {
   return Object.fromEntries(Object.entries(fields).map(([name, value]) => [side + name, value]))
 }
 
-/** The papers as the relay takes them. */
+/** The documents in the relay's format. */
 export const paperOf = {
   taxInvoice({ invoice }: Forms): Papers['taxInvoice'] {
     const { supply, tax, total } = sumOf(invoice.lines)
@@ -229,7 +229,7 @@ export const paperOf = {
   },
 }
 
-/** What a document cannot do without, by the labels of the form. */
+/** Labels of required fields that are empty. */
 export function missingIn(kind: keyof typeof paperOf, forms: Forms): string[] {
   const { invoice, receipt, statement } = forms
   const account = { '팝빌 사용자 ID': $globalState.popbill_id, '회사 사업자번호': $globalState.company_bnum }

@@ -25,15 +25,15 @@ export const DOCUMENTS: Record<DocumentKind, { tab: string; name: string; done: 
 }
 const FORMS = { taxInvoice: 'invoice', cashReceipt: 'receipt', statement: 'statement' } as const
 const KINDS = Object.keys(FORMS) as DocumentKind[]
-/** The relay shows a new document to the tax office a moment later. */
-const SETTLES_AFTER_MS = 1000
+/** The relay can send a new document to the tax office only after a moment. */
+const SEND_DELAY_MS = 1000
 
-/** The documents of an order that no insurer pays: what is issued, and what the next ones will say. */
+/** The issued documents of an order that no insurer pays, and the forms for new ones. */
 export function useOrderDocuments(order: PaperOrder) {
   const claimType = order.kind === 'diabetes' || order.kind === 'assistance' ? order.kind : 'oxygen'
   const of: DocumentOwner = { orderId: order.orderId, claimType }
-  /** Each form as it was proposed, or issued. */
-  const settled = new Map<DocumentKind, string>()
+  /** Content of each form when it was created or last issued. */
+  const unchanged = new Map<DocumentKind, string>()
   const contentOf = (kind: DocumentKind) => JSON.stringify(state.forms[FORMS[kind]])
   const state = reactive({
     kind: 'taxInvoice' as DocumentKind,
@@ -42,20 +42,20 @@ export function useOrderDocuments(order: PaperOrder) {
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     fault: '',
     issuing: null as DocumentKind | null,
-    /** Of the chosen kind, the newest first. */
+    /** Documents of the chosen kind, newest first. */
     shown: computed((): IssuedDocument[] => state.issued.filter(({ slot }) => kindOf(slot) === state.kind)),
-    /** Of these, the one that counts. */
+    /** The newest valid document. */
     newest: computed((): IssuedDocument | undefined =>
       state.shown.find(({ record }) => !record || !isCancelled(record)),
     ),
-    isTouched: (): boolean => KINDS.some((kind) => contentOf(kind) !== settled.get(kind)),
+    isTouched: (): boolean => KINDS.some((kind) => contentOf(kind) !== unchanged.get(kind)),
     load,
     issue,
     send: () => send(),
     view: () => withNewest((document) => viewDocument(document, state.kind)),
     print: () => withNewest((document) => printDocument(document, state.kind)),
   })
-  KINDS.forEach((kind) => settled.set(kind, contentOf(kind)))
+  KINDS.forEach((kind) => unchanged.set(kind, contentOf(kind)))
 
   async function load(): Promise<void> {
     state.phase = 'loading'
@@ -81,7 +81,7 @@ export function useOrderDocuments(order: PaperOrder) {
       await $dialog.alert('warning', '취소거래 발행 불가', text)
       return false
     }
-    // What an insurer is billed for is invoiced with its claim.
+    // Documents of the order's claims may cover the same sale.
     if (!state.newest) return kind === 'statement' || confirmSecondDocument(of, kind)
     const text = `이 주문에는 이미 발행된 ${name} 있습니다.\n하나 더 발행하시겠습니까?`
     const answer = await $dialog.confirm({
@@ -107,15 +107,15 @@ export function useOrderDocuments(order: PaperOrder) {
         of,
         beside,
       })
-      if (outcome === 'issued') settled.set(kind, sent)
+      if (outcome === 'issued') unchanged.set(kind, sent)
       state.issued = [document, ...state.issued.filter(({ key }) => key !== document.key)]
       if (outcome === 'exists') {
         const text = `${done} 이미 발행되어 있어 새로 발행하지 않았습니다.\n발행 내역을 확인해주세요.`
         return await $dialog.alert('info', '이미 발행된 문서', text)
       }
       if (kind === 'taxInvoice') {
-        await new Promise((resolve) => setTimeout(resolve, SETTLES_AFTER_MS))
-        // By the next midnight the relay sends it by itself.
+        await new Promise((resolve) => setTimeout(resolve, SEND_DELAY_MS))
+        // After a failure, the relay sends it automatically by midnight.
         await sendToTaxOffice(document).catch((error: Error) =>
           console.error('국세청 즉시 전송 실패:', error.message),
         )
@@ -132,8 +132,8 @@ export function useOrderDocuments(order: PaperOrder) {
     }
   }
 
-  /** A picture of the newest one, as the relay shows it. */
-  async function pictureOf(document: IssuedDocument): Promise<string> {
+  /** Screenshot of the relay's page. */
+  async function captureDocument(document: IssuedDocument): Promise<string> {
     const url = await fetchDocumentUrl(document)
     const host = desktop()
     if (!url || !host) return ''
@@ -146,7 +146,7 @@ export function useOrderDocuments(order: PaperOrder) {
     return shot.success ? `data:image/png;base64,${shot.imageData}` : ''
   }
 
-  /** Without a readable list nobody knows whether a document exists. */
+  /** Shows a warning instead if the issued documents are not loaded. */
   async function withNewest(use: (document: IssuedDocument | undefined) => unknown): Promise<void> {
     if (state.phase === 'ready') return void (await use(state.newest))
     const text =
@@ -161,7 +161,7 @@ export function useOrderDocuments(order: PaperOrder) {
 
   async function sendPicture(document: IssuedDocument): Promise<void> {
     const busy = $dialog.busy('팝빌 문서 캡처 중...', '문서를 캡처하고 있습니다.')
-    const url = await pictureOf(document).catch(() => '')
+    const url = await captureDocument(document).catch(() => '')
     busy.close()
     if (!url) {
       await $dialog.alert(

@@ -4,9 +4,9 @@ import PaperChoice from './PaperChoice.vue'
 
 export { joinPdfs } from './join-pdfs'
 
-/** What becomes of papers that belong together: some are chosen and saved, or all go along with a message. */
+/** Chooses, saves and sends documents that belong together. */
 
-/** The chosen ones in their order; null when the user has thought better of it. */
+/** Returns the chosen names in their order, or null if the user cancels. */
 export const choosePapers = (title: string, ok: string, names: readonly string[]): Promise<string[] | null> =>
   $dialog.form(PaperChoice, { names }, { title, ok, width: '420px' })
 
@@ -15,7 +15,7 @@ export interface SavedPaper {
   make: () => Promise<File>
 }
 
-/** Each paper becomes a file of its own; one that was not saved is named. Answers the names of those that were. */
+/** Saves each document as a file and reports failures. Returns the names of the saved documents. */
 export async function savePapers(papers: readonly SavedPaper[]): Promise<string[]> {
   const saved: string[] = []
   const outcome = await withBusyDialog('PDF 생성 중...', '잠시만 기다려주세요.', () =>
@@ -23,7 +23,7 @@ export async function savePapers(papers: readonly SavedPaper[]): Promise<string[
       name: ({ name }) => name,
       send: async ({ name, make }) => {
         const pdf = await make()
-        // People are blurred on the papers themselves.
+        // Personal data is already blurred in the documents.
         await saveFile(pdf.name, pdf, { openToAll: true })
         saved.push(name)
       },
@@ -44,14 +44,14 @@ export async function savePapers(papers: readonly SavedPaper[]): Promise<string[
   return saved
 }
 
-/** The papers as pictures in a message; answers whether they are there. */
+/** Opens a message with the documents as images. Returns false after a failure. */
 export async function sendPapers(
   recipient: { name: string; phone: string },
-  draw: () => Promise<{ fileName: string; picture: Blob }[]>,
+  render: () => Promise<{ fileName: string; picture: Blob }[]>,
 ): Promise<boolean> {
   try {
     const text = '문서를 이미지로 변환하고 있습니다.'
-    sendPictures(recipient, await withBusyDialog('문서 캡처 중...', text, draw))
+    sendPictures(recipient, await withBusyDialog('문서 캡처 중...', text, render))
     return true
   } catch (error) {
     await showFailure(error, '캡처 실패', '문서를 이미지로 변환하는 중 오류가 발생했습니다.')

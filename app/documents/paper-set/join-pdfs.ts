@@ -2,16 +2,16 @@ import type { PDFPage } from '@cantoo/pdf-lib'
 
 interface Part {
   pdf: Blob
-  /** Counted from 1; all of them unless told otherwise. */
+  /** Page numbers from 1. Default: all. */
   pages?: readonly number[]
 }
 
-/** Pages of several PDFs, in their order, as one file. */
+/** Joins pages of several PDFs in one file. */
 export async function joinPdfs(fileName: string, parts: readonly Part[]): Promise<File> {
   const { PDFDocument } = await import('@cantoo/pdf-lib')
   const joined = await PDFDocument.create()
   const pagesOf = new Map<Blob, PDFPage[]>()
-  // All pages of a file are copied at once, and share their fonts. What is not wanted is not in the new file either.
+  // Pages of a file that are copied together share their fonts. Unused pages are left out.
   for (const pdf of new Set(parts.map((part) => part.pdf))) {
     const source = await PDFDocument.load(await pdf.arrayBuffer(), { password: '' })
     const own = parts.filter((part) => part.pdf === pdf)

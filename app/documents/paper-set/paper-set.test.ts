@@ -6,7 +6,7 @@ import { openedScreens, registerScreens } from '@/core/dialogs/screens'
 import { useOutputs } from '@/shell/papers/outputs'
 import { savePapers } from './'
 
-/** What counts as kept is really somewhere. */
+/** Saved documents must really be stored. */
 const save = vi.hoisted(() => vi.fn(() => Promise.resolve({ success: true })))
 vi.mock('@/core/environment', async (original) => ({
   ...(await original<object>()),
@@ -15,20 +15,20 @@ vi.mock('@/core/environment', async (original) => ({
 vi.mock('@/core/files/pdf', () => ({ renderPdfToPngs: async () => [new Blob()] }))
 const pdf = new File(['x'], '신청서.pdf')
 
-test('the demonstration login gets the papers that it is told it has', async () => {
+test('the demo login gets the documents that are reported as saved', async () => {
   $globalState.id = 'test'
   expect(await savePapers([{ name: '신청서', make: async () => pdf }])).toEqual(['신청서'])
   expect(save).toHaveBeenCalledOnce()
 })
 
 test.each([true, false])(
-  'a paper that was filed with the order is kept, else it is not: %s',
+  'a document counts as saved only if it was attached to the order: %s',
   async (isFiled) => {
-    const takeBack = vi.fn()
+    const undo = vi.fn()
     const text = () => '신청서'
-    const outputs = useOutputs({ name: text, fileName: text, html: text, keep: () => takeBack })
+    const outputs = useOutputs({ name: text, fileName: text, html: text, keep: () => undo })
     expect(await outputs.register(async () => isFiled)).toBe(isFiled)
-    expect(takeBack).toHaveBeenCalledTimes(isFiled ? 0 : 1)
+    expect(undo).toHaveBeenCalledTimes(isFiled ? 0 : 1)
   },
 )
 
@@ -45,7 +45,7 @@ test('a document counts as saved once its message is sent, not when the message 
   openedScreens.splice(0)[0].finish(null)
 })
 
-test.each([true, false])('papers that were closed meanwhile are not sent: %s', async (isClosed) => {
+test.each([true, false])('documents of a closed dialog are not sent: %s', async (isClosed) => {
   registerScreens({ 'send-message': async () => ({ default: { render: () => null } }) } as never)
   const window = effectScope()
   const text = () => '견적서'

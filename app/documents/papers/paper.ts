@@ -3,7 +3,7 @@ import { todayInKorea } from '@/core/text/format'
 import type { PaperOrder } from '../screens'
 import { grouped, numberToKorean, parseAmount } from './amounts'
 
-/** A document made from one of the program's templates; its values can be changed in place. */
+/** The program has a template for each of these documents. */
 export type PaperKind = 'estimate' | 'transaction'
 
 export const PAPERS = {
@@ -11,8 +11,8 @@ export const PAPERS = {
   transaction: { name: '거래명세서', template: 'transactionfileNew.html' },
 } as const
 
-/** Where a browser finds them; the desktop program's host reads its own. */
-const addresses = import.meta.glob<string>('../../../templates/*.html', {
+/** URLs for browsers. The desktop program's host reads its own files. */
+const urls = import.meta.glob<string>('../../../templates/*.html', {
   query: '?url',
   import: 'default',
   eager: true,
@@ -20,17 +20,17 @@ const addresses = import.meta.glob<string>('../../../templates/*.html', {
 
 async function readTemplate(file: string): Promise<string> {
   const host = desktop()
-  if (!host) return (await fetch(addresses[`../../../templates/${file}`])).text()
-  const answer = await host.readHtmlFile(file)
-  if (!answer.success) throw new Error(answer.error || 'HTML 파일 읽기 실패')
-  return answer.content
+  if (!host) return (await fetch(urls[`../../../templates/${file}`])).text()
+  const result = await host.readHtmlFile(file)
+  if (!result.success) throw new Error(result.error || 'HTML 파일 읽기 실패')
+  return result.content
 }
 
 interface PaperFacts {
   order: PaperOrder
-  /** Address of the company's stamp; "" for none. */
+  /** URL of the company's stamp, "" for none. */
   stamp: string
-  /** The demonstration login sees nobody's data, on the sheet and on what is made of it. */
+  /** Hides personal data from the demo login, on screen and in print. */
   isBlurred: boolean
 }
 
@@ -47,7 +47,7 @@ const supplierCells = () => ({
   'supplier-phone': $format.phone($globalState.company_phone),
 })
 
-/** Makes a text the only content of a cell, to be changed in place. */
+/** Replaces the content of a cell with an editable text. */
 function setField(cell: Element | null, text: string | number) {
   if (!cell) return
   const field = cell.ownerDocument.createElement('span')
@@ -102,7 +102,7 @@ export function fillPaper(paper: Document, kind: PaperKind, { order, stamp, isBl
   if (!total) return
   const lines = order.lines.filter(({ quantity }) => quantity > 0)
   lines.forEach(({ item, price, quantity, units }, at) => {
-    // By this number the insurer knows the product.
+    // The insurer identifies products by this code.
     const name = item.insuranceCode ? `${item.name} (${item.insuranceCode})` : item.name
     const cells = [at + 1, name, units[0]?.size ?? '', quantity, grouped(price), grouped(price * quantity)]
     addRow(paper, total, kind === 'estimate' ? [...cells, units[0]?.note ?? ''] : cells)
@@ -126,7 +126,7 @@ type Root = ParentNode & { activeElement?: Element | null }
 const fieldsOf = (row: Element) =>
   [3, 4, 5].map((at) => row.children[at]?.querySelector<HTMLElement>('.editable-field'))
 
-/** Adds the rows up. What is being typed stays as it is. */
+/** Updates the totals, except in the field that is being edited. */
 export function sumUp(paper: Root): void {
   let [pieces, amount] = [0, 0]
   for (const row of paper.querySelectorAll('.item-row:not(.empty-row)')) {
@@ -144,8 +144,8 @@ export function sumUp(paper: Root): void {
 }
 
 /**
- * A field of a row was left: price and quantity make the amount, an amount makes the price. Whoever only passes through
- * changes nothing: 3 for 10,000 are not 3 at 3,333.
+ * Updates a row after leaving a field: quantity and price determine the amount, an amount determines the price. Without a
+ * change nothing is recomputed: rounding would turn 3 pieces for 10,000 into 3 at 3,333.
  */
 export function updateRow(field: Element, before: string | null): void {
   if (field.textContent === before) return
@@ -163,7 +163,7 @@ export function updateRow(field: Element, before: string | null): void {
 
 const HINTS = ['', '-', '자동 계산', '입력하세요', '선택하세요', 'placeholder']
 
-/** The whole document as it is printed: what `shown` says, without the marks of its fields. */
+/** HTML for printing, with the content of `shown` and without the marks of editable fields. */
 export function renderForPrint(paper: Document, shown: ParentNode): string {
   const printed = paper.cloneNode(true) as Document
   printed.body.replaceChildren(...[...shown.children].map((child) => printed.importNode(child, true)))
@@ -176,7 +176,7 @@ export function renderForPrint(paper: Document, shown: ParentNode): string {
   })
   for (const field of printed.querySelectorAll('.editable-field')) {
     const text = field.textContent?.trim() ?? ''
-    // With nobody's name, nobody's stamp.
+    // An empty field also removes the stamp beside it.
     if (HINTS.includes(text.toLowerCase())) field.parentElement!.replaceChildren()
     field.removeAttribute('contenteditable')
     field.setAttribute('style', 'white-space: pre-wrap')

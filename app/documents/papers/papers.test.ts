@@ -17,9 +17,9 @@ test.each([
   [100_010_000, '일억일만원정'],
   [10 ** 12, '일조원정'],
   [-25_000, '-이만오천원정'],
-])('%i won in words', (amount, words) => expect(numberToKorean(amount)).toBe(words))
+])('%i won is written out in words', (amount, words) => expect(numberToKorean(amount)).toBe(words))
 
-test('what was typed as an amount', () =>
+test('entered amounts are parsed', () =>
   expect(['12,500원', '', '-', '1.5'].map(parseAmount)).toEqual([12_500, 0, 0, 1.5]))
 
 const line = (name: string, price: number, quantity: number, insuranceCode = '') => ({
@@ -54,7 +54,7 @@ beforeEach(() =>
   }),
 )
 
-test('an estimate lists what the order has', () => {
+test('an estimate lists the products of the order', () => {
   const paper = filled('estimate', [
     line('침대', 10_000, 2, 'A-1'),
     line('매트', 5_000, 1),
@@ -73,7 +73,7 @@ test('an estimate lists what the order has', () => {
   ])
 })
 
-test('a statement fills a page of rows, and says its amount in words', () => {
+test('a statement has a full page of rows, and its amount in words', () => {
   const paper = filled('transaction', [line('침대', 1_234_000, 1)])
   expect(rows(paper)).toHaveLength(18)
   expect(rows(paper)[17]).toEqual(['18', '', '', '', '', ''])
@@ -82,7 +82,7 @@ test('a statement fills a page of rows, and says its amount in words', () => {
   expect(rows(filled('transaction', Array(20).fill(line('침대', 1, 1))))).toHaveLength(20)
 })
 
-test('price, quantity and amount follow one another', () => {
+test('price, quantity and amount determine each other', () => {
   const paper = filled('estimate', [line('침대', 10_000, 1)])
   const [, , , quantity, price, amount] = paper.querySelector('.item-row')!.children
   const type = (cell: Element, text: string) => {
@@ -102,7 +102,7 @@ test('price, quantity and amount follow one another', () => {
   expect([amount.textContent, textOf(paper, '#total-amount')]).toEqual(['10,000', '10,000'])
 })
 
-test('what is printed has the typed texts and no marks of fields', () => {
+test('a printed document contains the entered texts, without marks of fields', () => {
   const paper = filled('estimate', [line('침대', 10_000, 1)], 'https://x/stamp.png')
   paper.querySelector('textarea')!.value = '<i>3일</i>'
   paper.querySelector('.supplier-manager .editable-field')!.textContent = ' - '
@@ -116,7 +116,7 @@ test('what is printed has the typed texts and no marks of fields', () => {
   expect(renderForPrint(paper, paper.body)).not.toContain('stamp.png')
 })
 
-test('what the demonstration login does not see is not printed either', () => {
+test('data that is blurred for the demo login is also blurred in print', () => {
   const paper = filled('estimate', [], '', true)
   const printed = renderForPrint(paper, paper.body)
   expect(printed).toMatch(/class="[^"]*client-name-cell[^"]*blurred/)

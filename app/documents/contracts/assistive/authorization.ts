@@ -1,7 +1,7 @@
 import { todayInKorea } from '@/core'
 import type { OrderFacts } from '../order-facts'
 
-/** The customer lets the seller of a device claim what the insurer pays for it. */
+/** Authorises the seller of a device to claim the insured share. */
 export const createAssistiveAuthorization = ({ customer, company, account, names }: OrderFacts) => ({
   customer: { ...customer },
   company: { ...company },

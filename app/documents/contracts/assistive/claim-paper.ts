@@ -4,14 +4,14 @@ import { digitsOf } from '@/core/text/digits'
 import { assistiveClaimOfRow, sentAssistiveClaim } from '@/claims'
 import { residentNumberText, type OrderFacts } from '../order-facts'
 
-/** The claim for an assistive device as its form prints it; days are "YYYY-MM-DD". */
+/** The printed claim form. Dates are "YYYY-MM-DD". */
 export type ClaimPaper = ReturnType<typeof createClaimPaper>
 
 const grouped = (digits: string) => (Number(digits) ? Number(digits).toLocaleString('ko-KR') : '')
-/** Items begin with the number that the insurer's list gives them: "1704 전동휠체어 가군". */
+/** Items start with their number in the insurer's list: "1704 전동휠체어 가군". */
 const NUMBERED = /^(\d+\s*)(.*)$/
 
-/** What the claim does not say yet is known from the order. */
+/** Missing fields come from the order. */
 export function createClaimPaper(row: Partial<AssistiveClaim>, { customer, orderDay }: OrderFacts) {
   const claim = assistiveClaimOfRow(row)
   return {
@@ -65,15 +65,14 @@ const AMOUNTS = [
   'claimAmount',
 ] as const
 
-/** Fields of a claim that its form does not speak of; left out, they stay as they are. */
+/** Claim fields that are not on the form. Omitted from the request, they stay unchanged. */
 const NOT_ON_PAPER =
   'status claimCompletedDate documentNumber careInstitutionNo careInstitutionName hearing'.split(' ')
 
-/** The fields of the stored claim that the form speaks of, as the server takes them. */
 export function toServerFields(paper: ClaimPaper, row: AssistiveClaim) {
   const stored = assistiveClaimOfRow(row)
   const [, number = ''] = NUMBERED.exec(stored.deviceItem) ?? []
-  // Somebody may type another item with its number.
+  // The user may enter another item with its number.
   const deviceItem = /^\d{4}\s/.test(paper.deviceItem) ? paper.deviceItem : number + paper.deviceItem
   const amounts = Object.fromEntries(AMOUNTS.map((name) => [name, digitsOf(paper[name]) || '0']))
   const sent = sentAssistiveClaim({ ...stored, ...paper, ...amounts, deviceItem })

@@ -5,9 +5,9 @@ import { useForm } from '@/shell/ui'
 import type { OrderFacts } from '../order-facts'
 import { CLAIM_LABELS, createClaimPaper, toServerFields } from './claim-paper'
 
-/** The claim of an order on its paper; what is corrected there is stored with the claim. */
-export function useClaimPaper(orderId: number, facts: OrderFacts, stored: () => void) {
-  /** Null as long as no claim has been entered. */
+/** The claim form of an order. Edits are saved to the claim. */
+export function useClaimPaper(orderId: number, facts: OrderFacts, onSaved: () => void) {
+  /** Null if the order has no claim. */
   const row = shallowRef<AssistiveClaim | null>(null)
 
   const form = useForm({
@@ -33,9 +33,9 @@ export function useClaimPaper(orderId: number, facts: OrderFacts, stored: () => 
     },
     failed: ['오류', '청구서 저장 중 오류가 발생했습니다.'],
     done() {
-      stored()
+      onSaved()
       void $dialog.alert('success', '저장 완료', '청구서 내용이 저장되었습니다.', { brief: true })
-      // What a colleague has changed meanwhile stands on the sheet from now on.
+      // Shows changes that colleagues have made meanwhile.
       void form.reload()
     },
   })

@@ -3,7 +3,7 @@ import { addDays, sameDay } from '@/core/text/days'
 import { koreanDay } from '@/shell/papers'
 import type { OrderFacts } from '../order-facts'
 
-/** What can be delegated, in the rows of the form. */
+/** Items that can be authorised, by row of the form. */
 export const ITEM_ROWS = [
   [
     ['peritonealDialysis', '자동복막투석 소모성 재료'],
@@ -32,7 +32,7 @@ export const ITEM_ROWS = [
 ] as const
 type AuthorizedItem = (typeof ITEM_ROWS)[number][number][0]
 
-/** The patient lets the provider claim the care costs. Days are "YYYY-MM-DD". */
+/** Authorises the provider to claim the care costs. Dates are "YYYY-MM-DD". */
 export function createCareCostAuthorization({
   customer,
   guardian,
@@ -50,7 +50,7 @@ export function createCareCostAuthorization({
     account: { ...account },
     items: { ...has } as Partial<Record<AuthorizedItem, boolean>>,
     from,
-    /** Five years are the longest. */
+    /** Five years are the maximum. */
     until: addDays(sameDay(from, 60), -1),
     isLongest: true,
     date: start || todayInKorea(),

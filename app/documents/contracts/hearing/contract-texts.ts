@@ -1,4 +1,4 @@
-/** The standard contract for hearing aids. "갑" is the seller, "을" the customer. What is printed stands here and nowhere else. */
+/** Printed texts of the standard contract for hearing aids. "갑" is the seller, "을" the customer. */
 export const PREAMBLE =
   '보청기를 판매하는 자(이하 “갑”이라 한다)와 보청기를 구입하는 자(이하 “을”이라 한다)는 보청기의 판매와 적합관리에 관하여 다음과 같이 계약을 체결한다.'
 

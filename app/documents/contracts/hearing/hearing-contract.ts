@@ -2,7 +2,7 @@ import type { AssistiveClaim } from '@bridge/server'
 import { birthDateFromResidentNumber, todayInKorea } from '@/core'
 import type { OrderFacts } from '../order-facts'
 
-/** The contract for one or two hearing aids; the claim says for which ear, and what was paid. */
+/** The ear and the price come from the claim. */
 export function createHearingContract(row: AssistiveClaim | null, { customer, company }: OrderFacts) {
   const paid = Number(row?.actual_purchase_amount) || 0
   const price = paid ? paid.toLocaleString('ko-KR') : ''

@@ -1,6 +1,6 @@
 /**
- * The standard contract for oxygen therapy: form 1 of the notice on care-cost benefits. "갑" is the provider, "을" the patient.
- * What is printed stands here and nowhere else.
+ * Printed texts of the standard contract for oxygen therapy: form 1 of the notice on care-cost benefits. "갑" is the
+ * provider, "을" the patient.
  */
 export const FORM_LINE = '■ 요양비의 보험급여 기준 및 방법 [별지 제1호 서식]'
 export const TITLE = '산소치료서비스 표준계약서'
@@ -10,7 +10,7 @@ export const PREAMBLE =
 
 interface Article {
   title: string
-  /** One sentence, or clauses that are counted ①, ② ... */
+  /** One sentence, or clauses numbered ①, ② ... */
   text: string | readonly string[]
 }
 

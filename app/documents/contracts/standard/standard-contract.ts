@@ -4,26 +4,26 @@ export interface ContractDevice {
   kind: 'home' | 'mobile'
   model: string
   number: string
-  /** As it stands on the sheet: "120,000". */
+  /** "120,000" */
   amount: string
   period: string
 }
 
-/** The standard contract of one patient. Everything is text as it is printed, but for the day ("YYYY-MM-DD"). */
+/** The standard contract as printed text. Only `date` is "YYYY-MM-DD". */
 export interface StandardContract {
   date: string
   devices: ContractDevice[]
   payDay: string
-  /** Bank, account, holder and company, with commas between them. */
+  /** Bank, account number, holder and company, separated by commas. */
   bank: string
-  /** The line is the patient's own account, which no other contract may begin with. */
+  /** `bank` is the patient's account, which must not appear on other contracts. */
   isPatientsAccount: boolean
   company: Record<'name' | 'bnum' | 'ceo' | 'address' | 'phone', string>
   customer: Record<'name' | 'patient' | 'relation' | 'address' | 'phone', string>
   signature: string
 }
 
-/** The signed-in company as a party of contracts. */
+/** The user's company as a party of contracts. */
 export const ownCompany = (): StandardContract['company'] => ({
   name: $globalState.company || $globalState.company_name || '',
   bnum: formatBnum($globalState.company_bnum ?? ''),
@@ -32,7 +32,7 @@ export const ownCompany = (): StandardContract['company'] => ({
   phone: formatPhoneNumber($globalState.company_phone ?? ''),
 })
 
-/** The complete record: what the caller does not know yet is empty, and the patient signs for himself. */
+/** Fills missing fields. By default, the customer is the patient. */
 export function createStandardContract(
   known: Partial<Omit<StandardContract, 'customer'>> & { customer: Partial<StandardContract['customer']> },
 ): StandardContract {
@@ -59,9 +59,9 @@ export function createStandardContract(
 
 const bankKey = () => (companyKey() ? `contract_bank_info_${companyKey()}` : null)
 
-/** The account line that the company typed last, on whichever contract. */
+/** The account line that was last entered on a contract of the company. */
 export const readBankLine = (): string => (bankKey() && localStorage.getItem(bankKey()!)) || ''
-/** Only what somebody typed over the company's own line is kept: a patient's account never gets onto the next contract. */
+/** Call it only for the company's account. The line is proposed for all later contracts. */
 export function storeBankLine(line: string): void {
   if (bankKey()) localStorage.setItem(bankKey()!, line)
 }

@@ -1,8 +1,8 @@
 import { FAX_FILES_MAX } from '../relay'
 
 /**
- * Files in batches that fit into a fax each. Those of one order stay together where they fit; an order with more than a
- * fax full fills whole ones, and its rest begins the next.
+ * Splits files into batches that fit into one fax each. Files of one order stay together if they fit. Larger orders are
+ * split, and the next order fills up their last batch.
  */
 export function splitFaxBatches<Entry extends { orderId: number }>(
   entries: readonly Entry[],
@@ -17,8 +17,8 @@ export function splitFaxBatches<Entry extends { orderId: number }>(
   for (const [at, entry] of entries.entries()) {
     if (entry.orderId !== entries[at - 1]?.orderId) {
       const end = entries.findIndex((other, place) => place > at && other.orderId !== entry.orderId)
-      const run = (end < 0 ? entries.length : end) - at
-      if (open.length + run > size) close()
+      const count = (end < 0 ? entries.length : end) - at
+      if (open.length + count > size) close()
     }
     if (open.length === size) close()
     open.push(entry)

@@ -4,16 +4,16 @@ import { useQuery } from '@/shell/ui'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 
 type ChosenFile = OrderDocument & { selected: boolean }
-/** A chosen paper and whose it is. */
+/** A selected file and its patient. */
 interface ChosenPaper {
   orderId: number
   patientName: string
   file: ChosenFile
 }
 
-/** The papers of several patients, all of them chosen at first. */
+/** The files of several patients. All are selected at first. */
 export function useBasicPapers(patients: readonly { orderId: number; name: string; birthDate?: string }[]) {
-  const inTurn = createLimiter(5)
+  const limit = createLimiter(5)
   async function read(orderId: number, request: { silent: true }): Promise<ChosenFile[]> {
     const documents = await readOrderDocuments(orderId, request)
     return documents
@@ -22,7 +22,7 @@ export function useBasicPapers(patients: readonly { orderId: number; name: strin
   }
   const groups = patients.map(({ orderId, name, birthDate = '' }) => {
     const papers = useQuery(
-      (request) => inTurn(() => read(orderId, request)),
+      (request) => limit(() => read(orderId, request)),
       '첨부파일을 불러오지 못했습니다.',
     )
     return { orderId, name, birthDate, papers }

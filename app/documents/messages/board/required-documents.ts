@@ -12,7 +12,7 @@ const BY_ISSUING = '청구 문서 발행에서 발행 가능합니다.'
 const BY_PRINTING = '청구 서류 출력에서 등록 가능합니다.'
 const READABLE = '각 서류에 정보와 서명 등이 명시되었는지 확인해주세요.'
 
-/** What papers a claim of each kind needs, for people to read; `checks/documents` of the claims has what is tested. */
+/** Shown to users only. `checks/documents` of the claims checks whether documents are missing. */
 export const REQUIRED_DOCUMENTS: Record<ClaimKind, RequiredDocuments> = {
   oxygen: {
     title: '산소발생기 청구 서류',

@@ -27,10 +27,10 @@ test.each([
   ['환자등록', false, '위임내역등록'],
   ['위임내역등록', true, '위임내역등록'],
   ['청구완료', true, '청구완료'],
-])('at %s the papers have gone before: %s; the fax leads to %s', async (stage, hasGone, after) => {
+])('at %s the fax was sent before: %s; a new one leads to %s', async (stage, isSent, after) => {
   status = stage
   const claim = await readRegistration('oxygen', 7)
-  expect(claim?.hasGone).toBe(hasGone)
+  expect(claim?.isSent).toBe(isSent)
   expect(await storeRegistration(claim!.work)).toBe(true)
   expect(status).toBe(after)
 })
@@ -38,22 +38,22 @@ test.each([
 test.each([
   ['환자등록', '위임내역등록'],
   ['청구등록', '청구등록'],
-])('a refused stage is stored later, and leaves a claim at %s at %s', async (meanwhile, after) => {
+])('a rejected stage is saved later, and turns a claim at %s into %s', async (meanwhile, after) => {
   ;[status, isRefused] = ['청구정보저장', true]
   expect(await storeRegistration({ kind: 'oxygen', orderId: 7, num: 3 })).toBe(false)
-  // The order page must not invite to a second fax unasked.
-  expect(await readRegistration('oxygen', 7)).toMatchObject({ hasGone: true })
+  // The order page must not suggest a second fax.
+  expect(await readRegistration('oxygen', 7)).toMatchObject({ isSent: true })
   ;[status, isRefused] = [meanwhile, false]
   await stageUpdate.resume(7)
   expect([status, stageUpdate.pendingIds()]).toEqual([after, []])
 })
 
-test('a stage that is still to be stored for an earlier claim does not hold back that of the new one', async () => {
+test('a pending stage of an earlier claim does not block that of the new claim', async () => {
   ;[status, newest, isRefused] = ['환자등록', 2, true]
   expect(await storeRegistration({ kind: 'oxygen', orderId: 7, num: 2 })).toBe(false)
   ;[newest, isRefused] = [3, false]
   const claim = await readRegistration('oxygen', 7)
-  expect(claim).toMatchObject({ hasGone: false })
+  expect(claim).toMatchObject({ isSent: false })
   expect(await storeRegistration(claim!.work)).toBe(true)
   expect([status, stageUpdate.pendingIds()]).toEqual(['위임내역등록', []])
 })

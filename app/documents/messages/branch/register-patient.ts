@@ -12,40 +12,40 @@ const KIND_LABELS: Record<ClaimKind, string> = {
 export const registrationTitle = (patient: string, kind: ClaimKind): string =>
   `${patient} ${KIND_LABELS[kind]} 환자등록신청`
 
-const ENDINGS: Record<string, string[]> = {
+const EXTENSIONS: Record<string, string[]> = {
   'image/png': ['png'],
   'image/jpeg': ['jpg', 'jpeg'],
   'application/pdf': ['pdf'],
 }
 
-/** A file name whose ending says what the file is. */
+/** "처방전.jpg" of type "application/pdf" → "처방전.pdf" */
 function fixExtension(name: string, type: string): string {
-  const endings = ENDINGS[type]
-  const [, stem = name, ending = ''] = /^(.+)\.([^.]+)$/.exec(name) ?? []
-  return !endings || endings.includes(ending.toLowerCase()) ? name : `${stem}.${endings[0]}`
+  const extensions = EXTENSIONS[type]
+  const [, stem = name, extension = ''] = /^(.+)\.([^.]+)$/.exec(name) ?? []
+  return !extensions || extensions.includes(extension.toLowerCase()) ? name : `${stem}.${extensions[0]}`
 }
 
-/** The papers of a registration as they go by fax, made once for the preview and for the fax itself. */
+/** Returns a function that converts the files for the fax once, for preview and sending. */
 export function preparePapers(papers: readonly Paper[]) {
-  let made: Promise<File[]> | undefined
-  const make = async (tell: (at: number) => void) => {
+  let converted: Promise<File[]> | undefined
+  const convertAll = async (onProgress: (at: number) => void) => {
     const files: File[] = []
     for (const paper of papers) {
-      tell(files.length + 1)
+      onProgress(files.length + 1)
       files.push(await prepareFaxFile(paper))
     }
     return files
   }
-  return (tell: (at: number) => void): Promise<File[]> => {
-    made ??= make(tell).catch((error) => {
-      made = undefined
+  return (onProgress: (at: number) => void): Promise<File[]> => {
+    converted ??= convertAll(onProgress).catch((error) => {
+      converted = undefined
       throw error
     })
-    return made
+    return converted
   }
 }
 
-/** Answers the receipt number. */
+/** Returns the receipt number. */
 export const faxRegistration = (
   patient: string,
   kind: ClaimKind,
@@ -81,11 +81,11 @@ interface Registered {
 }
 /** Moves the order's newest claim to the next stage after the fax was sent. */
 export const stageUpdate = resumableJob<Registered>('registration', [
-  // Without a first step a stage that the server refuses would not be stored later.
+  // A job is discarded if its first step is refused. This empty step keeps it, so that a refused stage is saved later.
   async () => {},
   async ({ kind, orderId, num }) => {
     const claim = await newestClaim(kind, orderId)
-    // One that staff have brought further stays there.
+    // Claims that have already moved on keep their stage.
     if (claim?.num !== num || !EARLIER_STAGES.includes(claim.status ?? '')) return
     const path = kind === 'oxygen' ? 'PUT /oxygenClaimStatus/:num' : 'PUT /diabetesClaimStatus/:num'
     await ask(path, { num, status: NEXT_STAGE }, silent)
@@ -93,14 +93,14 @@ export const stageUpdate = resumableJob<Registered>('registration', [
   },
 ])
 
-/** The claim that a registration is for, and whether the papers have gone before. Assistive devices have no such stage. */
+/** The claim to register, and whether its fax was sent before. Assistive devices have no such stage. */
 export async function readRegistration(kind: ClaimKind, orderId: number) {
   if (kind === 'assistance') return null
   const pending = stageUpdate.pending(orderId)
   const claim = await newestClaim(kind, orderId)
   if (!claim) return null
-  const hasGone = pending?.num === claim.num || !EARLIER_STAGES.includes(claim.status ?? '')
-  return { work: { kind, orderId, num: claim.num }, stage: claim.status ?? '', hasGone }
+  const isSent = pending?.num === claim.num || !EARLIER_STAGES.includes(claim.status ?? '')
+  return { work: { kind, orderId, num: claim.num }, stage: claim.status ?? '', isSent }
 }
 
 /** Returns whether the stage is stored. Otherwise the next start of the program stores it. */
@@ -108,7 +108,7 @@ export async function storeRegistration(work: Registered): Promise<boolean> {
   const { orderId, num } = work
   try {
     const pending = stageUpdate.pending(orderId)
-    // It is for an earlier claim, whose stage no longer matters.
+    // The pending update is for an earlier claim, whose stage no longer matters.
     if (pending && pending.num !== num) stageUpdate.discard(orderId)
     await (pending?.num === num ? stageUpdate.resume(orderId) : stageUpdate.run(orderId, work))
     return true

@@ -11,30 +11,33 @@ import {
 import { encodeBlackAndWhite } from './png'
 import { readGreys, type GreyPicture } from './read-greys'
 
-/** Runs in a worker, or on the page where there is none. */
+/** Runs in a worker, or on the page if workers are unavailable. */
 
-/** A white fax page with the picture on it, drawn in the size that it has there. */
-function drawPage({ size }: GreyPicture, draw: (place: ReturnType<typeof fitToFaxPage>) => Uint8Array) {
-  const place = fitToFaxPage(size.width, size.height)
+/** Draws an image on a white fax page. */
+function drawPage({ size }: GreyPicture, draw: (position: ReturnType<typeof fitToFaxPage>) => Uint8Array) {
+  const position = fitToFaxPage(size.width, size.height)
   const page = new Uint8Array(FAX_PAGE_SIZE.width * FAX_PAGE_SIZE.height).fill(255)
-  const drawn = draw(place)
-  for (let y = 0; y < place.height; y++) {
-    page.set(drawn.subarray(y * place.width, (y + 1) * place.width), y * FAX_PAGE_SIZE.width + place.x)
+  const drawn = draw(position)
+  for (let y = 0; y < position.height; y++) {
+    page.set(
+      drawn.subarray(y * position.width, (y + 1) * position.width),
+      y * FAX_PAGE_SIZE.width + position.x,
+    )
   }
   return encodeBlackAndWhite(page, FAX_PAGE_SIZE)
 }
 
-/** What a receiving machine makes of a page. */
+/** Simulates how the receiving machine prints a page. */
 const convertFaxMode = (picture: GreyPicture): Promise<Blob> =>
-  drawPage(picture, (place) =>
-    resize(picture.greys, picture.size, place).map((grey) => (grey < 128 ? 0 : 255)),
+  drawPage(picture, (position) =>
+    resize(picture.greys, picture.size, position).map((grey) => (grey < 128 ? 0 : 255)),
   )
 
-/** A photographed or scanned sheet, in twice the detail of a fax page. */
+/** A photographed or scanned page, in twice the resolution of a fax page. */
 function convertScanMode({ greys, size }: GreyPicture): Promise<Blob> {
   const [width, height] = [2 * FAX_PAGE_SIZE.width, 2 * FAX_PAGE_SIZE.height]
   const fitted = fitToFaxPage(size.width, size.height, { width, height })
-  // The photo of a telephone is nearly as fine: made larger afterwards, it looks the same in two thirds of the time.
+  // A phone photo has almost this resolution. Enlarging it after the cleaning looks the same and takes a third less time.
   const isFine = size.width <= fitted.width && size.width > 0.8 * fitted.width
   const clean = isFine
     ? stretch(cleanScan(greys, size), size, fitted)
@@ -42,19 +45,19 @@ function convertScanMode({ greys, size }: GreyPicture): Promise<Blob> {
   return encodeBlackAndWhite(clean, fitted)
 }
 
-/** An identity card or another photograph: dots, so that a face stays one. */
+/** Identity cards and other photos are dithered, so that faces stay recognisable. */
 const convertPhotoMode = (picture: GreyPicture): Promise<Blob> =>
-  drawPage(picture, (place) => {
-    const greys = resize(picture.greys, picture.size, place, 4)
+  drawPage(picture, (position) => {
+    const greys = resize(picture.greys, picture.size, position, 4)
     stretchHistogram(greys)
-    return ditherAdaptive(sharpen(greys, place), place)
+    return ditherAdaptive(sharpen(greys, position), position)
   })
 
 export const MESSAGE_PICTURE_BYTES = 300 * 1024
-/** More than a telephone shows. */
+/** In pixels. Phones show fewer. */
 const LONGEST_EDGE = 2000
 
-/** A JPEG that fits into a message: rather fewer pixels than bad ones. */
+/** Returns a JPEG that fits into a message. Reduces the image size rather than the quality below 0.6. */
 async function convertForMessage(source: Blob | ImageBitmap): Promise<Blob> {
   const image = source instanceof Blob ? await createImageBitmap(source) : source
   const longer = Math.max(image.width, image.height)

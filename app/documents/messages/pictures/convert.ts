@@ -7,7 +7,7 @@ import { FAX_PAGE_SIZE } from './fax-pixels'
 import type { Result, Task } from './worker'
 import PictureWorker from './worker?worker&inline'
 
-/** Pictures for messages and faxes are made beside the page, which goes on answering meanwhile. */
+/** Converts images for messages and faxes in a worker, so that the page stays responsive. */
 
 interface Waiting {
   resolve: (blob: Blob) => void
@@ -17,7 +17,7 @@ const waiting = new Map<number, Waiting>()
 let worker: Worker | null | undefined
 let lastId = 0
 
-/** Null where there is none, or after it has failed as a whole. */
+/** Null if workers are unavailable, or after the worker has crashed. */
 function startWorker(): Worker | null {
   if (worker !== undefined) return worker
   try {
@@ -40,7 +40,7 @@ function startWorker(): Worker | null {
   return worker
 }
 
-/** A decoded picture belongs to the conversion from then on. */
+/** An ImageBitmap is transferred: the caller can't use it afterwards. */
 function convert(op: Conversion, source: Blob | ImageBitmap): Promise<Blob> {
   const worker = startWorker()
   if (!worker) return convertHere(op, source)
@@ -51,24 +51,24 @@ function convert(op: Conversion, source: Blob | ImageBitmap): Promise<Blob> {
   })
 }
 
-const renamed = (blob: Blob, name: string, ending: string) =>
-  new File([blob], `${nameWithoutExtension(name) || 'document'}.${ending}`, { type: blob.type })
+const toFile = (blob: Blob, name: string, extension: string) =>
+  new File([blob], `${nameWithoutExtension(name) || 'document'}.${extension}`, { type: blob.type })
 
-/** "scan" for sheets of paper, "photo" for identity cards and other photographs. */
+/** "scan" for pages, "photo" for identity cards and other photos. */
 export const toFaxImageFile = async (op: 'scan' | 'photo', file: File): Promise<File> =>
-  renamed(await convert(op, file), file.name, 'png')
+  toFile(await convert(op, file), file.name, 'png')
 
 export const isPdf = ({ name, type }: { name: string; type?: string }): boolean =>
   type === 'application/pdf' || /\.pdf$/i.test(name)
 
-/** The pages of a PDF or picture as the receiving machine prints them; none of other files. */
+/** Pages of a PDF or image as the receiving machine prints them. Empty for other files. */
 export async function renderFaxPages(file: File): Promise<Blob[]> {
   if (!isPdf(file)) return file.type.startsWith('image/') ? [await convert('fax', file)] : []
   const document = await openPdfDocument(file)
   try {
     const pages: Blob[] = []
     for (let number = 1; number <= document.numPages; number++) {
-      // Thin strokes survive when they are drawn larger first.
+      // Rendering in double size preserves thin lines.
       const page = await drawPdfPage(document, 2 * FAX_PAGE_SIZE.height, number)
       pages.push(await convert('fax', await createImageBitmap(page)))
       page.width = page.height = 0
@@ -81,12 +81,12 @@ export async function renderFaxPages(file: File): Promise<Blob[]> {
 
 const isJpeg = ({ type }: File) => /^image\/jpe?g$/.test(type)
 
-/** A JPEG of at most 300 KB, which is what a message can take along. */
+/** Returns a JPEG of at most 300 KB, the limit for messages. */
 export async function compressForMessage(file: File): Promise<File> {
   try {
     if (!isJpeg(file) || file.size > MESSAGE_PICTURE_BYTES)
-      return renamed(await convert('message', file), file.name, 'jpg')
-    // It goes as it is, but not unseen: the receiver would get a broken one.
+      return toFile(await convert('message', file), file.name, 'jpg')
+    // Decoded only to reject broken files.
     ;(await createImageBitmap(file)).close()
     return file
   } catch (error) {

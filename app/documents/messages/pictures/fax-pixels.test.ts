@@ -18,17 +18,17 @@ test.each([
   [2000, 1000, { x: 0, y: 0, width: 1728, height: 864 }],
   [1000, 2287, { x: 364, y: 0, width: 1000, height: 2287 }],
   [0, 5, { x: 0, y: 0, width: 0, height: 0 }],
-])('a picture of %i by %i lies at the top and in the middle', (width, height, place) =>
+])('an image of %i by %i is placed at the top, centred', (width, height, place) =>
   expect(fitToFaxPage(width, height)).toEqual(place),
 )
 
-test('colours become greys', () => {
+test('colours are converted to greys', () => {
   const greys = new Uint8Array(4)
   writeGreys(Uint8ClampedArray.of(255, 0, 0, 255, 0, 255, 0, 255, 255, 255, 255, 255), greys, 1)
   expect([...greys]).toEqual([0, 77, 149, 255])
 })
 
-test('a picture grows and shrinks without a shift, and nothing of it is left out', () => {
+test('resizing shifts nothing and uses all pixels', () => {
   const resized = (greys: number[], width: number, to: number, soft?: number) => {
     const height = greys.length / width
     const size = { width: to, height: (height * to) / width }
@@ -40,12 +40,12 @@ test('a picture grows and shrinks without a shift, and nothing of it is left out
   expect(resized([0, 0, 0, 90, 0, 0, 0], 7, 7, 3)).toEqual([0, 0, 30, 30, 30, 0, 0])
 })
 
-test('black and white grow without greys', () => {
+test('enlarging black and white creates no greys', () => {
   const grown = stretch(Uint8Array.of(0, 255, 255, 0), { width: 2, height: 2 }, { width: 3, height: 3 })
   expect([...grown]).toEqual([0, 255, 255, 255, 0, 0, 255, 0, 0])
 })
 
-/** The corners of a picture two wide and three high, as the eight ways of holding a camera leave them. */
+/** An image of two by three pixels in all eight orientations. */
 test.each([
   [0, false, 'ab cd ef'],
   [0, true, 'ba dc fe'],
@@ -55,7 +55,7 @@ test.each([
   [90, false, 'eca fdb'],
   [270, true, 'fdb eca'],
   [270, false, 'bdf ace'],
-])('a photo that lies at %i degrees, mirrored: %s, is set upright', (degrees, isMirrored, expected) => {
+])('a photo rotated by %i degrees, mirrored: %s, is set upright', (degrees, isMirrored, expected) => {
   const greys = new TextEncoder().encode('abcdef')
   const { greys: upright, size } = rotate({ greys, size: { width: 2, height: 3 } }, degrees, isMirrored)
   const rows = Array.from({ length: size.height }, (_, y) =>
@@ -64,7 +64,7 @@ test.each([
   expect(rows.join(' ')).toBe(expected)
 })
 
-test.each([1, 2, 6])('the mean of a square with radius %i ends where the picture does', (radius) => {
+test.each([1, 2, 6])('the mean of a square with radius %i is clipped at the edges', (radius) => {
   const size = { width: 7, height: 5 }
   const greys = Uint8Array.from({ length: 35 }, (_, at) => (at * 37) % 256)
   const meansOf = boxMeans(greys, size, radius)
@@ -79,7 +79,7 @@ test.each([1, 2, 6])('the mean of a square with radius %i ends where the picture
   }
 })
 
-test('greys are stretched to the whole range; where all are the same, nothing is', () => {
+test('greys are stretched to the full range, unless all are equal', () => {
   const greys = Uint8Array.of(100, 125, 150)
   stretchHistogram(greys)
   expect([...greys]).toEqual([0, 128, 255])
@@ -88,7 +88,7 @@ test('greys are stretched to the whole range; where all are the same, nothing is
   expect([...even]).toEqual([...new Uint8Array(9).fill(90)])
 })
 
-test('a grey becomes dots of its darkness, a line across it stays whole', () => {
+test('a grey area is dithered to the same brightness, and a line across it stays solid', () => {
   const size = { width: 60, height: 60 }
   const greys = new Uint8Array(3600).fill(170)
   for (let y = 0; y < 60; y++) greys[y * 60 + 30] = 70
@@ -100,12 +100,12 @@ test('a grey becomes dots of its darkness, a line across it stays whole', () => 
   expect(Array.from({ length: 60 }, (_, y) => dots[y * 60 + 30])).toEqual(Array(60).fill(0))
 })
 
-test('writing on a photographed sheet stays, the shadow over it goes', () => {
+test('cleaning a photographed page keeps the text and removes the shadow', () => {
   const size = { width: 400, height: 200 }
   const isInk = (x: number, y: number) => x % 40 < 4 && y % 50 > 10
   const greys = Uint8Array.from({ length: 80_000 }, (_, at) => {
     const [x, y] = [at % 400, Math.floor(at / 400)]
-    // The paper goes from white into a deep shadow.
+    // The paper changes from white to a deep shadow.
     return (250 - x * 0.4) * (isInk(x, y) ? 0.35 : 1)
   })
   const clean = cleanScan(greys, size)
@@ -113,7 +113,7 @@ test('writing on a photographed sheet stays, the shadow over it goes', () => {
   expect(wrong / clean.length).toBeLessThan(0.01)
 })
 
-test('a picture in black and white has a bit for each pixel', async () => {
+test('a black and white PNG has one bit per pixel', async () => {
   const picture = await encodeBlackAndWhite(Uint8Array.of(0, 255, 0, 255, 255, 0), { width: 3, height: 2 })
   const bytes = Buffer.from(await picture.arrayBuffer())
   expect(bytes.subarray(16, 26).toString('hex')).toBe('00000003000000020100')

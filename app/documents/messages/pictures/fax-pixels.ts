@@ -1,20 +1,20 @@
 /**
- * Arithmetic on grey pictures, a value from 0 to 255 for each pixel, row by row. It goes by rows wherever it can: fresh
- * memory for a whole sheet costs more time than the arithmetic.
+ * Operations on greyscale images: one byte per pixel, row by row. They work on single rows where possible, because
+ * allocating memory for a whole page takes longer than the calculation.
  */
 export interface Size {
   width: number
   height: number
 }
 
-/** What a fax machine prints on one page. */
+/** In pixels. */
 export const FAX_PAGE_SIZE: Size = { width: 1728, height: 2287 }
 
-/** Where a picture lies on the page: as large as it can be, at the top and in the middle. */
+/** Position and size on the page: as large as possible, at the top, centred. */
 export function fitToFaxPage(width: number, height: number, page = FAX_PAGE_SIZE) {
   if (!(width > 0 && height > 0)) return { x: 0, y: 0, width: 0, height: 0 }
   const scale = Math.min(page.width / width, page.height / height)
-  // A hair's breadth is still there.
+  // At least one pixel.
   const [across, down] = [width, height].map((side) => Math.max(1, Math.round(side * scale)))
   return { x: Math.round((page.width - across) / 2), y: 0, width: across, height: down }
 }
@@ -28,7 +28,7 @@ export function writeGreys(rgba: Uint8ClampedArray, greys: Uint8Array, from = 0)
   }
 }
 
-/** The darkest and the lightest greys become black and white, as far as `clip` of all pixels may be lost at each end. */
+/** Stretches the greys to the full range. `clip` is the share of pixels that may become pure black, and pure white. */
 export function stretchHistogram(greys: Uint8Array, clip = 0.005): void {
   const counts = new Uint32Array(256)
   for (const grey of greys) counts[grey]++
@@ -42,8 +42,8 @@ export function stretchHistogram(greys: Uint8Array, clip = 0.005): void {
 }
 
 /**
- * Another size: each pixel is the mean of what it covers, and of a whole pixel at least. With `soft` it takes in as many
- * pixels of the new size across and down.
+ * Each new pixel is the mean of the area that it covers, at least one old pixel. `soft` is the width of that area in new
+ * pixels.
  */
 export function resize(greys: Uint8Array, from: Size, to: Size, soft = 1): Uint8Array {
   const [across, down] = [from.width / to.width, from.height / to.height]
@@ -76,7 +76,7 @@ export function resize(greys: Uint8Array, from: Size, to: Size, soft = 1): Uint8
   return resized
 }
 
-/** A little larger, by repeating a row or column here and there: black stays black, and white white. */
+/** Enlarges an image by repeating rows and columns, so that black and white stay pure. */
 export function stretch(pixels: Uint8Array, from: Size, to: Size): Uint8Array {
   const stretched = new Uint8Array(to.width * to.height)
   const columns = Int32Array.from({ length: to.width }, (_, x) => ((x + 0.5) * from.width) / to.width)
@@ -93,18 +93,18 @@ function addRow(line: Float32Array, row: Uint8Array, share: number): void {
 }
 
 /**
- * The mean of the square around each pixel, as far as it lies inside the picture; how large it is costs nothing. Answers
- * a row at a time, from the first to the last; the next one takes its place.
+ * The mean of the square around each pixel, clipped at the edges. The time doesn't depend on the radius. Rows must be
+ * requested in order, and each result is overwritten by the next.
  */
 export function boxMeans(greys: Uint8Array, { width, height }: Size, radius: number) {
-  /** Sums of what lies above each other, and of these up to each column. */
+  /** Sums of each column of the square, and their running total. */
   const columns = new Int32Array(width)
   const upTo = new Int32Array(width + 1)
   const means = new Float32Array(width)
   const none = new Uint8Array(width)
   const rowOf = (y: number) => (y < 0 || y >= height ? none : greys.subarray(y * width, (y + 1) * width))
   const move = (entering: Uint8Array, leaving: Uint8Array) => {
-    // Kept whole, numbers are added twice as fast.
+    // `| 0` keeps the sums integers, which doubles the speed.
     for (let x = 0, sum = 0; x < width; x++) {
       const column = (columns[x] + entering[x] - leaving[x]) | 0
       columns[x] = column
@@ -128,7 +128,7 @@ export function boxMeans(greys: Uint8Array, { width, height }: Size, radius: num
   }
 }
 
-/** Sharper, with what is nearly white white and what is nearly black black. */
+/** Sharpens, and turns almost white into white and almost black into black. */
 export function sharpen(greys: Uint8Array, size: Size): Uint8Array {
   const sharp = new Uint8Array(greys.length)
   const meansOf = boxMeans(greys, size, 2)
@@ -142,12 +142,12 @@ export function sharpen(greys: Uint8Array, size: Size): Uint8Array {
   return sharp
 }
 
-/** Dots in place of greys. What stands out from its surroundings, as letters and lines do, stays whole. */
+/** Dithers greys. Pixels that contrast with their surroundings, such as text and lines, stay solid. */
 export function ditherAdaptive(greys: Uint8Array, size: Size, contrast = 38, radius = 6): Uint8Array {
   const { width, height } = size
   const dots = new Uint8Array(greys.length)
   const meansOf = boxMeans(greys, size, radius)
-  /** What earlier pixels hand on to this row and the next two, with room at both ends. */
+  /** Errors that earlier pixels pass on to this row and the next two, with padding at both ends. */
   let [here, next, last] = [0, 1, 2].map(() => new Float32Array(width + 3))
   for (let y = 0, at = 0; y < height; y++) {
     const means = meansOf(y)
@@ -176,7 +176,7 @@ export function ditherAdaptive(greys: Uint8Array, size: Size, contrast = 38, rad
 
 const BLOCK = 8
 
-/** By how much to brighten each pixel so that paper is white, without shadows and folds. Answers a row at a time. */
+/** Factors that make paper white and remove shadows and folds. Returns one row at a time. */
 function brightening(greys: Uint8Array, { width, height }: Size): (y: number) => Float32Array {
   const blocks = { width: Math.ceil(width / BLOCK), height: Math.ceil(height / BLOCK) }
   let paper = new Uint8Array(blocks.width * blocks.height)
@@ -185,7 +185,7 @@ function brightening(greys: Uint8Array, { width, height }: Size): (y: number) =>
       const [bottom, right] = [Math.min((y + 1) * BLOCK, height), Math.min((x + 1) * BLOCK, width)]
       let sum = 0
       let count = 0
-      // Every fourth row tells enough.
+      // Every fourth row is sufficient.
       for (let row = y * BLOCK; row < bottom; row += 4) {
         const start = row * width
         for (let column = x * BLOCK; column < right; column++) sum = (sum + greys[start + column]) | 0
@@ -220,7 +220,7 @@ function brightening(greys: Uint8Array, { width, height }: Size): (y: number) =>
   }
 }
 
-/** Black writing on white paper out of a photographed or scanned sheet. */
+/** Turns a photographed or scanned page into black text on white. Overwrites `greys`. */
 export function cleanScan(greys: Uint8Array, size: Size): Uint8Array {
   const { width, height } = size
   const even = new Uint8Array(greys.length)

@@ -1,9 +1,9 @@
 import type { Size } from './fax-pixels'
 
-const checks = Uint32Array.from({ length: 256 }, (_, byte) => {
-  let check = byte
-  for (let bit = 0; bit < 8; bit++) check = check & 1 ? 0xedb88320 ^ (check >>> 1) : check >>> 1
-  return check
+const crcTable = Uint32Array.from({ length: 256 }, (_, byte) => {
+  let crc = byte
+  for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? 0xedb88320 ^ (crc >>> 1) : crc >>> 1
+  return crc
 })
 
 function chunk(name: string, content: Uint8Array): Uint8Array {
@@ -12,13 +12,13 @@ function chunk(name: string, content: Uint8Array): Uint8Array {
   view.setUint32(0, content.length)
   bytes.set(new TextEncoder().encode(name), 4)
   bytes.set(content, 8)
-  let check = 0xffffffff
-  for (const byte of bytes.subarray(4, -4)) check = checks[(check ^ byte) & 255] ^ (check >>> 8)
-  view.setUint32(bytes.length - 4, ~check)
+  let crc = 0xffffffff
+  for (const byte of bytes.subarray(4, -4)) crc = crcTable[(crc ^ byte) & 255] ^ (crc >>> 8)
+  view.setUint32(bytes.length - 4, ~crc)
   return bytes
 }
 
-/** A picture of nothing but black (0) and white, a bit for each pixel: a tenth of what a canvas writes, and of its time. */
+/** Encodes black (0) and white with one bit per pixel. A canvas needs ten times the time, and ten times the size. */
 export async function encodeBlackAndWhite(pixels: Uint8Array, { width, height }: Size): Promise<Blob> {
   const row = 1 + Math.ceil(width / 8)
   const packed = new Uint8Array(row * height)

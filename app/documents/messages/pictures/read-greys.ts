@@ -5,10 +5,10 @@ export interface GreyPicture {
   size: Size
 }
 
-/** Rows that are read at a time. */
+/** Rows read at a time. */
 const STRIP = 128
 
-/** A decoded picture in greys, on white paper. */
+/** Reads the greys of an image on a white background. */
 function drawGreys(image: ImageBitmap): GreyPicture {
   const { width, height } = image
   const context = new OffscreenCanvas(width, STRIP).getContext('2d', {
@@ -26,28 +26,28 @@ function drawGreys(image: ImageBitmap): GreyPicture {
   return { greys, size: { width, height } }
 }
 
-/** As the camera was held: turned to the right so many degrees, and then mirrored. */
+/** Applies the camera's orientation: rotates clockwise, then mirrors. */
 export function rotate({ greys, size }: GreyPicture, degrees: number, isMirrored: boolean): GreyPicture {
   if (!degrees && !isMirrored) return { greys, size }
   const { width, height } = size
   const isUpright = degrees % 180 === 0
   const to = isUpright ? size : { width: height, height: width }
-  /** Where the pixel in column x and row y goes. */
-  const place = (x: number, y: number) => {
+  /** Index of the pixel in column x and row y after the rotation. */
+  const targetOf = (x: number, y: number) => {
     const [right, down] = { 0: [x, y], 90: [height - 1 - y, x], 180: [width - 1 - x, height - 1 - y] }[
       degrees
     ] ?? [y, width - 1 - x]
     return down * to.width + (isMirrored ? to.width - 1 - right : right)
   }
   const result = new Uint8Array(greys.length)
-  const step = place(1, 0) - place(0, 0)
+  const step = targetOf(1, 0) - targetOf(0, 0)
   for (let y = 0, at = 0; y < height; y++) {
-    for (let x = 0, target = place(0, y); x < width; x++, target += step) result[target] = greys[at++]
+    for (let x = 0, target = targetOf(0, y); x < width; x++, target += step) result[target] = greys[at++]
   }
   return { greys: result, size: to }
 }
 
-/** A JPEG keeps its greys apart from its colours: they alone take half the time. Null where the browser hides them. */
+/** JPEGs store brightness separately. Decoding only that takes half the time. Null if the browser doesn't expose it. */
 async function decodeGreys(photo: Blob): Promise<GreyPicture | null> {
   if (!/^image\/jpe?g$/.test(photo.type) || !('ImageDecoder' in globalThis)) return null
   const decoder = new ImageDecoder({ data: await photo.arrayBuffer(), type: 'image/jpeg' })

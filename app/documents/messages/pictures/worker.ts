@@ -8,9 +8,9 @@ export interface Task {
 export type Result = { id: number; blob: Blob } | { id: number; error: string }
 
 addEventListener('message', ({ data: { id, op, source } }: MessageEvent<Task>) => {
-  const answer = (result: Result) => postMessage(result)
+  const respond = (result: Result) => postMessage(result)
   convert(op, source).then(
-    (blob) => answer({ id, blob }),
-    (error: Error) => answer({ id, error: error?.message || String(error) }),
+    (blob) => respond({ id, blob }),
+    (error: Error) => respond({ id, error: error?.message || String(error) }),
   )
 })
