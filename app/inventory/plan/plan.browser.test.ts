@@ -103,7 +103,7 @@ test('changes of a colleague are kept; for the same shelf, the user decides', as
 
   await saveElsewhere([{ ...mine, shelfName: 'B' }])
   await drag(page.locator('.ShelfElement header'), 20, 0)
-  const question = dialog('다른 사용자이 먼저 저장했습니다')
+  const question = dialog('다른 사용자가 먼저 저장했습니다')
   await press('저장')
   await question.getByRole('button', { name: '취소' }).click()
   expect(stored()).toMatchObject([{ shelfName: 'B', x: mine.x }])

@@ -19,7 +19,7 @@ export const askSides = (conflicts: readonly PlanConflict[]) =>
   $dialog.form<ReadonlyMap<string, Side>>(
     PlanConflicts,
     { conflicts },
-    { title: '다른 사용자이 먼저 저장했습니다', ok: '저장', cancel: '취소', width: '560px' },
+    { title: '다른 사용자가 먼저 저장했습니다', ok: '저장', cancel: '취소', width: '560px' },
   )
 
 export async function confirmRemoval(node: DrawingNode): Promise<boolean> {

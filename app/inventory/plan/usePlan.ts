@@ -180,7 +180,7 @@ export function usePlan() {
       if (!isSaved) return
       void saveDraft()
       await deleteUnusedPicture().catch((error) => console.error('배경 이미지 삭제 실패:', error.message))
-      const more = hasMerged ? '\n그 사이 다른 사용자이 바꾼 내용도 함께 담았습니다.' : ''
+      const more = hasMerged ? '\n그 사이 다른 사용자가 바꾼 내용도 함께 담았습니다.' : ''
       const text = `도면이 성공적으로 저장되었습니다.${more}`
       void $dialog.alert('success', '저장 완료', text, { brief: !more })
     } catch (error) {

@@ -28,7 +28,7 @@ export async function confirmDeletedItems(lines: readonly OrderLine[]): Promise<
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '삭제된 품목이 있습니다',
-    text: `다른 사용자이 재고에서 삭제한 품목입니다.\n${[...deleted].join(', ')}\n그대로 저장하면 주문서에 품목명이 남지 않습니다.`,
+    text: `다른 사용자가 재고에서 삭제한 품목입니다.\n${[...deleted].join(', ')}\n그대로 저장하면 주문서에 품목명이 남지 않습니다.`,
     ok: '그대로 저장',
     cancel: '취소',
     danger: true,
