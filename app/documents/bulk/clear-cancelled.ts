@@ -4,7 +4,7 @@ import type { BulkClaim } from './bulk-rows'
 
 const SLOTS: DocumentSlot[] = ['taxInvoice', 'taxInvoice2', 'cashReceipt']
 
-/** Removes documents that were cancelled on the relay's own pages, so that their claims get new ones. */
+/** Removes documents that were cancelled on the relay's own pages, so that their claims can get new ones. */
 export async function clearCancelled(claims: readonly BulkClaim[]): Promise<void> {
   const documents = claims.flatMap(({ claim, issued }) =>
     SLOTS.flatMap((slot) => {

@@ -3,10 +3,7 @@ import { ask } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { textOf } from '@/core/text/text'
 
-/**
- * Data for the documents of a basic recipient, from the recipient and one round of oxygen claims. Dates are "YYYY-MM-DD" or
- * "".
- */
+/** A recipient and one round of oxygen claims, as their documents need them. Dates are "YYYY-MM-DD" or "". */
 export interface RecipientClaim {
   /** The claim's number, null without a claim. */
   claimId: number | null

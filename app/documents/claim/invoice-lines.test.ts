@@ -91,7 +91,7 @@ test('other claims use full prices, the claimed amount of a device, and a share 
     { unitCost: 10_000 },
   ])
   expect(receiptAmounts(diabetes).total).toBe(55_000)
-  // The insurer pays a share of up to 900 won a day, here for 90 days.
+  // Costs of up to 900 won a day are shared, here for 90 days.
   const prescribed = { diabetes_type: '제2형당뇨', insulin_type: '투여', insulin_count: 1, payment_days: 90 }
   const adult = { ...prescribed, number: '550306-1777141' }
   expect(receiptAmounts(factsOf('diabetes', adult, {}, [sold('침', 41_000, 3)])).total).toBe(50_100)

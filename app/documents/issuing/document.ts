@@ -34,7 +34,7 @@ export interface IssuedDocument extends StoredDocument {
   slot: DocumentSlot
   /** The relay's record, if it returned one. */
   record?: RelayDocument
-  /** The relay could not be read, so the content is unknown. */
+  /** The relay could not be asked, so the content is unknown. */
   isUnread?: boolean
 }
 

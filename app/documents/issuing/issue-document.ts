@@ -33,7 +33,7 @@ const PENDING_TEXTS = {
   home: '가정용 세금계산서 발행이 먼저 시작되었고, 발행되었는지 아직 확인되지 않았습니다.',
   mobile: '휴대용 세금계산서 발행이 먼저 시작되었고, 발행되었는지 아직 확인되지 않았습니다.',
 }
-/** Another invoice for the same device must end first. */
+/** Another invoice for the same device must be finished first. */
 const pendingError = ({ key }: StoredDocument) =>
   new RefusedPayload(
     `${PENDING_TEXTS[partOfKey(key) ?? 'all']}\n이중 발행을 막기 위해 보내지 않았습니다. 같은 방식으로 다시 발행하거나, 10분 뒤에 다시 시도해주세요.`,

@@ -42,10 +42,7 @@ function numberOf({ number }: Receiver): string {
   return digitsOf(number)
 }
 
-/**
- * "corv-SMS-20260105093000-k3f9". The end is random, because the relay ignores a repeated number and several are created in
- * a second.
- */
+/** "corv-SMS-20260105093000-k3f9". The end is random, because the relay ignores repeated numbers. */
 function generateRequestNum(kind: MessageKind, now = new Date()): string {
   const two = (value: number) => String(value).padStart(2, '0')
   const day = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()]

@@ -18,7 +18,10 @@ function chunk(name: string, content: Uint8Array): Uint8Array {
   return bytes
 }
 
-/** Encodes black (0) and white with one bit per pixel. A canvas needs ten times the time, and ten times the size. */
+/**
+ * Encodes black (0) and white with one bit per pixel. A canvas takes ten times as long, and its files are ten times as
+ * large.
+ */
 export async function encodeBlackAndWhite(pixels: Uint8Array, { width, height }: Size): Promise<Blob> {
   const row = 1 + Math.ceil(width / 8)
   const packed = new Uint8Array(row * height)
