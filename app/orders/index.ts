@@ -1,4 +1,4 @@
-/** What other areas use of the orders. Its screens are opened by name (`app/screens.ts`). */
+/** Exports for other areas. They open screens by name (`app/screens.ts`). */
 export type * from './pickers/picked'
 export { runningTransfers, tellRunningTransfers } from './collection/auto-debit'
 export { rentalPeriod } from './pickers/products/rented-unit'

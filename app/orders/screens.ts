@@ -9,13 +9,13 @@ import type {
 import type { CatalogItem } from './pickers/products/catalog-item'
 import type { OrderLine } from '@/core/order/line'
 
-/** The screens of this area, what they are given and what they answer, and what it tells the page. */
+/** Screens of this area, with their props and results, and its page events. */
 declare module '@/core/dialogs/screens' {
   interface Screens {
-    /** Asks for nothing when it is given an order to copy or a customer. */
+    /** With `initialData`, it does not offer to resume a draft. */
     'order-form': (props?: { initialData?: OrderCopyHandoff | null; onFetchOrders?: () => void }) => void
     'bulk-order': (props?: { onFetchOrders?: () => void }) => void
-    /** The order's own page; also takes the number of a return or a repair. */
+    /** `orderId` can also be the number of a return or repair. */
     'order-detail': (props: {
       orderId: number | string
       onOrderUpdated?: () => void
@@ -31,7 +31,7 @@ declare module '@/core/dialogs/screens' {
       orderType?: string
       residentNumber?: string
     }) => void
-    /** With `multiSelect` it stays open and tells of the clients by `onClientMultiDetail`. */
+    /** With `multiSelect`, the clients are passed to `onClientMultiDetail`. */
     'client-picker': (props?: {
       multiSelect?: boolean
       withOrderHistory?: boolean
@@ -43,7 +43,7 @@ declare module '@/core/dialogs/screens' {
       multiSelect?: boolean
       onCompanyMultiDetail?: (...picked: InstitutionPickerEvents['companyMultiDetail']) => unknown
     }) => PickedInstitution
-    /** Stays open: each pick is told by `onProductDetail`. */
+    /** Stays open, and calls `onProductDetail` for each pick. */
     'product-picker': (props: {
       existingProducts?: OrderLine[]
       initialOxygenCategory?: string

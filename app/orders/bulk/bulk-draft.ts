@@ -3,14 +3,14 @@ import { lineOfKept } from '@/core/order/line-sources'
 import { noteStoredOrder } from '../shared/order-delivery'
 import { createEmptyRow, isBlank, isSent, isUntouched, type BulkOrderRow } from './bulk-row'
 
-/** The table as it lies in the page's storage between two openings. */
+/** The table as kept in `localStorage`. */
 interface BulkOrderDraft {
   rows: BulkOrderRow[]
   nextRowId: number
   savedAt: string
 }
 
-/** What is to be kept: sent rows stay sent, and of a failure only the row itself. */
+/** Keeps which rows were sent, but no error messages or ticks. */
 export const toDraft = (rows: readonly BulkOrderRow[], nextRowId: number): BulkOrderDraft => ({
   rows: rows.map((row) => ({
     ...row,
@@ -22,20 +22,20 @@ export const toDraft = (rows: readonly BulkOrderRow[], nextRowId: number): BulkO
   savedAt: new Date().toISOString(),
 })
 
-/** Null for a draft without rows; throws for a text that is none. */
+/** Null for a draft without rows. Throws for invalid JSON. */
 export function readDraft(text: string): Pick<BulkOrderDraft, 'rows' | 'nextRowId'> | null {
   const kept = JSON.parse(text) as Partial<BulkOrderDraft> | null
   if (!kept?.rows) return null
   const rows = kept.rows.map((sparse) => {
     const row = { ...createEmptyRow(sparse.id), ...sparse, products: (sparse.products ?? []).map(lineOfKept) }
-    // A row that nobody has touched since yesterday is one of today.
+    // A blank row gets today's date.
     return { ...row, orderdate: (!isBlank(row) && row.orderdate) || todayInKorea() }
   })
   if (!rows.length) return null
   return { rows, nextRowId: kept.nextRowId || Math.max(...rows.map((row) => row.id)) + 1 }
 }
 
-/** The unfinished table of a user. */
+/** Keeps the user's unfinished table. */
 export function useBulkDraft(current: () => BulkOrderDraft) {
   const key = ['bulkOrder', companyKey() || 'default', $globalState.id].filter(Boolean).join('_')
   const what = '대량주문'
@@ -43,12 +43,12 @@ export function useBulkDraft(current: () => BulkOrderDraft) {
 
   async function loadFromStorage() {
     const draft = await readKept(key, what, readDraft)
-    // An order that is stored is never taken for one that has yet to be found.
+    // These orders must not be mistaken for one whose response was lost.
     for (const row of draft?.rows ?? []) if (row._delivery.orderId) noteStoredOrder(row._delivery.orderId)
     return draft
   }
 
-  /** A table in which nothing was typed is no unfinished work. */
+  /** An untouched table is not kept. */
   const keep = () => (current().rows.every(isUntouched) ? clear() : saveSoon())
   return { loadFromStorage, saveToStorage: save, saveSoon: keep, flush, clearStorage: clear }
 }

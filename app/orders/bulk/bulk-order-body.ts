@@ -7,14 +7,14 @@ import { CUSTOMER_TYPES } from '../shared/register-clients'
 import { toSentLines } from '../shared/sent-lines'
 import { hasOxygenProduct, hasRentalProduct, type BulkOrderRow, type PickedRecord } from './bulk-row'
 
-/** The picked client, as long as the row is still about that person: another one gets nobody else's guardian or phone. */
+/** The picked client. Empty if the row now names another person, who must not get the client's guardian or phone. */
 function pickedRecordOf({ clientData: picked, name, number }: BulkOrderRow): PickedRecord {
   if (!picked) return {}
   const isOther = picked.name && comparePeople({ name, number }, picked) === 'different'
   return isOther ? {} : picked
 }
 
-/** The row's customer as the client register takes a new one. */
+/** The row's customer, to register as a new client. */
 function toNewClient(row: BulkOrderRow): ClientOfOrder {
   const picked = pickedRecordOf(row)
   return {
@@ -34,7 +34,7 @@ function toNewClient(row: BulkOrderRow): ClientOfOrder {
   }
 }
 
-/** The customers of these rows who can be looked up, each once. */
+/** The customers with a name and number, each once. */
 export function newClientsOf(rows: BulkOrderRow[]): ClientOfOrder[] {
   const clients = new Map<string, ClientOfOrder>()
   for (const row of rows) {
@@ -44,11 +44,11 @@ export function newClientsOf(rows: BulkOrderRow[]): ClientOfOrder[] {
   return [...clients.values()]
 }
 
-/** The order as the server takes it. What the table has no column for takes a fixed value. */
+/** The order as sent to the server. Fields without a column get fixed values. */
 export function buildOrderData(row: BulkOrderRow) {
   const picked = pickedRecordOf(row)
   const home = !row.address || row.address === picked.address ? picked : {}
-  // Only dates that the row shows: those of a line that was taken out again stay behind.
+  // The row keeps the dates of removed lines, but they are not sent.
   const rents = hasRentalProduct(row)
   const rentalDay = (day: string) => (rents && day) || null
   const oxygenDay = (day: string) => (hasOxygenProduct(row) && rentalDay(day)) || null

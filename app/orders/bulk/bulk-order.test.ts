@@ -33,7 +33,11 @@ test.each<[string, Partial<BulkOrderRow>, string[]]>([
 test.each<[string, Partial<BulkOrderRow>, string[]]>([
   ['without a prescription', {}, []],
   ['that ends before it begins', { rental_end: '2025-12-31' }, ['대여종료일']],
-  ['with such a prescription', { oxygen_start: '2026-01-02', oxygen_end: '2026-01-01' }, ['처방종료일']],
+  [
+    'whose prescription ends before it begins',
+    { oxygen_start: '2026-01-02', oxygen_end: '2026-01-01' },
+    ['처방종료일'],
+  ],
 ])('a rental %s', (_, days, wrong) => {
   const products = [line({ target: '대여', name1: '산소발생기' })]
   const order = row({ rental_start: '2026-01-01', rental_end: '2026-02-01', products, ...days })
@@ -47,11 +51,11 @@ test.each<[string, object[], string]>([
     'a',
   ],
   ['oxygen before diabetes in one line', [{ name2: '산소 당뇨용품' }], 'o'],
-  ['diabetes by its sort', [{ name3: '당뇨 소모품' }], 'd'],
-  ['nothing of the kind', [{ name3: '침대' }], ''],
+  ['diabetes by the item name', [{ name3: '당뇨 소모품' }], 'd'],
+  ['no special kind', [{ name3: '침대' }], ''],
 ])('%s', (_, lines, kind) => expect(kindOfLines(lines.map((sent) => line(sent)))).toBe(kind))
 
-test('one product twice is one line of two; items of a set come with their count, on lines of their own', () => {
+test('the same product twice is one line of two; set items get their own lines and quantities', () => {
   const order = row()
   const item = () => linesOfSet({ set_items: [{ id: 1, product_set_id: 4, quantity: 3 }] })[0]
   for (const picked of [line(), line(), rental, item(), item()]) addLine(order, picked)
@@ -59,7 +63,7 @@ test('one product twice is one line of two; items of a set come with their count
 })
 
 describe('the order that is sent', () => {
-  test('has fixed values for what the table has no column for', () => {
+  test('has fixed values for fields without a column', () => {
     const order = row({ orderdate: '', name: '가', phone1: '010-2-3', products: [line()] })
     expect(buildOrderData(order)).toMatchObject({
       orderdate: '',
@@ -79,7 +83,7 @@ describe('the order that is sent', () => {
   const dates = { rental_start: '2026-01-01', rental_end: '2026-02-01', oxygen_start: '2026-01-03' }
   const none = { rental_start: null, diabetes_end: null, oxygen_start: null, oxygen_first_start: null }
   test.each<[string, OrderLine[], object]>([
-    ['dates of a line that is gone stay behind', [line()], none],
+    ['dates of removed lines are not sent', [line()], none],
     ['a rental', [rental], { ...none, rental_start: '2026-01-01', diabetes_end: '2026-02-01' }],
     ['oxygen', [line({ target: '대여', name1: '산소발생기' })], { oxygen_first_start: '2026-01-03' }],
   ])('%s', (_, products, expected) =>
@@ -87,19 +91,23 @@ describe('the order that is sent', () => {
   )
 
   test.each<[string, (order: BulkOrderRow) => void, object]>([
-    ['of the picked client', () => {}, { guardname: '김바다', centername: '' }],
-    ['whose name was corrected', (order) => (order.name = '김하늘A'), { guardname: '김바다' }],
+    ['data of the picked client', () => {}, { guardname: '김바다', centername: '' }],
     [
-      'and not of somebody else',
+      'data of the picked client after a corrected name',
+      (order) => (order.name = '김하늘A'),
+      { guardname: '김바다' },
+    ],
+    [
+      'no data of a replaced client',
       (order) => Object.assign(order, { name: '이산', number: 'L0011112222' }),
       { guardname: '' },
     ],
     [
-      'and of the institution',
+      'data of the institution',
       (order) => fillFromInstitution(order, { company: '한빛병원', phone2: '02', address2: '서울' }),
       { name: '한빛병원', number: 'L0011112221', centername: '한빛병원', address: '서울', addressdetail: '' },
     ],
-  ])('carries the data %s', (_, edit, expected) => {
+  ])('contains %s', (_, edit, expected) => {
     const order = row()
     fillFromClient(order, client({ address: '오산시 1', address_detail: '110동' }))
     edit(order)
@@ -107,7 +115,7 @@ describe('the order that is sent', () => {
   })
 })
 
-test('customers with a number are looked up, each once', () => {
+test('customers with a number are checked once each', () => {
   const [one, again, nameless] = [{ number: '1', addressnum: '04524' }, { number: '1', address: 'x' }, {}]
   const rows = [one, again, nameless].map((fields) => row({ name: '가', ...fields }))
   rows[0].products.push(line({ name3: '지팡이' }))
@@ -116,7 +124,7 @@ test('customers with a number are looked up, each once', () => {
   ])
 })
 
-test('a draft keeps what was typed and what was sent, not how it looked', () => {
+test('a draft keeps input and sent rows, but no errors or ticks', () => {
   const rows = [
     row({ name: '가', _status: 'success', _delivery: { ...newDelivery(), orderId: 7 } }),
     row({ id: 4, products: [line()], _status: 'error', _errorMsg: '품목 필수', _selected: true }),

@@ -8,7 +8,7 @@ import { shownPhone } from '../shared/phone'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */
 export interface BulkOrderRow {
-  /** Tells the rows apart on the screen. */
+  /** Key of the row on the screen. */
   id: number
   orderdate: string
   name: string
@@ -56,16 +56,16 @@ export const createEmptyRow = (id: number): BulkOrderRow => ({
 })
 
 export const isSent = (row: BulkOrderRow): boolean => row._status === 'success'
-/** Sent, or on its way: what is typed now would not be in the order. */
+/** Sent or being sent, so later input would not be in the order. */
 export const isLocked = (row: BulkOrderRow): boolean => isSent(row) || row._status === 'submitting'
-/** As it was added, but for its day. */
+/** Unchanged since it was added, except for its date. */
 export const isUntouched = (row: BulkOrderRow): boolean => {
   const { orderdate, _delivery, _selected } = row
   return (
     stableStringify(row) === stableStringify({ ...createEmptyRow(row.id), orderdate, _delivery, _selected })
   )
 }
-/** It names neither a customer nor an item. */
+/** Contains neither a customer nor an item. */
 export const isBlank = (row: BulkOrderRow): boolean =>
   !row.products.length && ![row.name, row.number, row.phone1, row.address].some(textOf)
 export const hasCustomer = (row: BulkOrderRow): boolean =>
@@ -75,7 +75,7 @@ export const hasRentalProduct = (row: BulkOrderRow): boolean => row.products.som
 export const hasOxygenProduct = (row: BulkOrderRow): boolean =>
   row.products.some(({ item }) => isOxygenItem(item))
 
-/** What the row still needs before it can be sent. */
+/** Labels of the missing fields. */
 export function validateRow(row: BulkOrderRow): string[] {
   const rents = hasRentalProduct(row)
   const needed: [item: string, isMissing: boolean][] = [
@@ -87,19 +87,19 @@ export function validateRow(row: BulkOrderRow): string[] {
   return needed.filter(([, isMissing]) => isMissing).map(([item]) => item)
 }
 
-/** Periods that end before they begin. */
+/** Labels of end dates that are before their start. */
 export const backwardDays = (row: BulkOrderRow): string[] => [
   ...(hasRentalProduct(row) && row.rental_end < row.rental_start ? ['대여종료일'] : []),
   ...(hasOxygenProduct(row) && row.oxygen_end && row.oxygen_end < row.oxygen_start ? ['처방종료일'] : []),
 ]
 
-/** What keeps a row from being sent; empty when nothing does. */
+/** The validation message, or an empty string. */
 export function faultOf(row: BulkOrderRow): string {
   const [missing, backwards] = [validateRow(row), backwardDays(row)].map((items) => items.join(', '))
   return missing ? `${missing} 필수` : backwards && `${backwards}이 시작일보다 빠릅니다`
 }
 
-/** A client takes the row; its lines and dates stay. */
+/** Lines and dates of the row stay. */
 export function fillFromClient(row: BulkOrderRow, client: PickedClient): void {
   Object.assign(row, {
     name: client.name || '',
@@ -113,8 +113,8 @@ export function fillFromClient(row: BulkOrderRow, client: PickedClient): void {
 }
 
 /**
- * The order is entered for the institution; the number stays, and so do postal code and detail address, unless they came
- * with the address of a client.
+ * The institution becomes the customer. The number stays, and so do postcode and detail address, unless they belong to
+ * a client's address.
  */
 export function fillFromInstitution(
   row: BulkOrderRow,
@@ -127,7 +127,7 @@ export function fillFromInstitution(
   Object.assign(row, { name: company, phone1: shownPhone(phone2), address: address2, clientData })
 }
 
-/** The same product again makes one more of it; the items of a set are lines of their own. */
+/** Adds one piece if the product already has a line. Items of a set keep separate lines. */
 export function addLine(row: BulkOrderRow, picked: OrderLine): void {
   const isSame = ({ item, trade }: OrderLine) => trade === picked.trade && isSameItem(item, picked.item)
   const known = row.products.find(isSame)

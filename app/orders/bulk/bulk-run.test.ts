@@ -16,7 +16,7 @@ vi.mock('@/core/text/today', async (original) => {
   return { ...actual, today: ref(actual.today.value) }
 })
 
-/** The table without its face, against a server whose answers the test gives. */
+/** The table without its components, with a mock server. */
 enableAutoUnmount(afterEach)
 
 let table: BulkTable
@@ -25,9 +25,9 @@ let events: string[]
 /** Orders that the server has stored. */
 let stored: StoredOrder[]
 let lastNumber = 100
-/** Answers the next order in place of the server: a status, or nothing to be heard after the order was stored. */
+/** Responses to the next orders: a failure status, or a lost response after the order was stored. */
 let answers: (number | 'silence' | 'page of a proxy' | undefined)[]
-/** Happens while the server is busy with the next order. */
+/** Runs while the server stores the next order. */
 let meanwhile: (() => void) | undefined
 
 type StoredOrder = OrderRecord & { num: number }
@@ -39,7 +39,7 @@ function store(order: OrderRecord) {
   if (typeof answer === 'number') throw refusal(answer)
   stored.push({ num: ++lastNumber, ...order })
   if (answer === 'silence') {
-    // As the desktop program's host tells of it.
+    // The desktop host reports a lost response like this.
     const lost = refusal(500)
     lost.response!.data = null
     throw lost
@@ -84,7 +84,7 @@ async function open() {
 }
 
 const line = () => lineOfItem(itemOfStock({ num: 1_000_001 }))
-/** Leaves the table with these customers, each with a product. */
+/** Fills the table with these customers, each with a product. */
 function fill(...names: string[]) {
   table.rows.splice(names.length)
   names.forEach((name, index) => {
@@ -107,10 +107,10 @@ const press = (answer: unknown) => {
   return flushPromises()
 }
 
-/** The draft of this user alone. */
+/** This user's draft. */
 const kept = () => localStorage.getItem(`bulkOrder_11_${$globalState.id}`)
 
-test('a refused row says why and is the only one that the next run sends', async () => {
+test('a refused row shows the reason, and the next run sends only this row', async () => {
   await open()
   fill('가', '나', '다')
   answers = [undefined, 409]
@@ -130,7 +130,7 @@ test('a refused row says why and is the only one that the next run sends', async
   expect(Object.keys(localStorage)).toEqual([])
 })
 
-test('an order whose answer was lost is not sent again, also after a restart; what was corrected since is kept', async () => {
+test('an order with a lost response is not stored twice, even after a restart, and later corrections are stored', async () => {
   const page = await open()
   fill('가', '나', '나')
   answers = [undefined, 'silence', 'page of a proxy']
@@ -143,7 +143,7 @@ test('an order whose answer was lost is not sent again, also after a restart; wh
   await open()
   expect(states()).toEqual(['success', 'pending', 'pending'])
   table.rows[1].address = '서울'
-  // Without an answer the run ends: the others would wait in vain, too.
+  // A lost response ends the run, because the next orders would fail, too.
   void submit()
   await vi.waitFor(() => expect(states()).toEqual(['success', 'success', 'error']))
   await vi.waitFor(() => expect(message().options.html).toContain('서버가 응답하지 않아'))
@@ -165,7 +165,7 @@ test('nothing is sent while a row is incomplete', async () => {
   expect([stored, states()]).toEqual([[], ['pending', 'error']])
 })
 
-test('the end of the session ends the run, and signing out takes the draft along', async () => {
+test('the end of the session ends the run, and a logout deletes the draft', async () => {
   await open()
   fill('가', '나', '다')
   answers = [undefined, 401]
@@ -192,7 +192,7 @@ test('rows that were added during a run wait for the next one', async () => {
   expect(kept()).not.toBeNull()
 })
 
-test('picked clients fill the rows from the opener on; sent rows are left out, and nobody is replaced unasked', async () => {
+test('picked clients fill the rows from the opener on; sent rows are skipped, and customers are replaced only with consent', async () => {
   await open()
   fill('가', '', '나')
   table.rows[2]._status = 'success'

@@ -1,12 +1,11 @@
 /**
- * The table is filled by the keyboard. Enter leads to the next field and from the last one into the next row, with Shift
- * back; Up and Down lead to the same field of the row above and below. Tab also stops at the buttons. Fields are known by
- * `data-cell`, the name of their column.
+ * Keyboard navigation in the table. Enter moves to the next field or row, Shift+Enter back, and Up and Down within the
+ * column. Tab also stops at buttons. `data-cell` of a field is the name of its column.
  */
 export function moveBetweenCells(event: KeyboardEvent) {
   const cell = event.target as HTMLElement
   const column = cell.dataset.cell
-  // While Hangul is being composed the keys belong to the input method; a calendar and a button have uses of their own.
+  // The input method uses the keys while Hangul is being composed. An open calendar uses them, too.
   if (!column || event.isComposing || event.defaultPrevented || event.ctrlKey || event.altKey) return
   const isButton = cell instanceof HTMLButtonElement
   const isNumber = cell instanceof HTMLInputElement && cell.type === 'number'

@@ -14,14 +14,14 @@ type ServerState = 'answers' | 'silent' | 'signed out'
 function stateOf(error: unknown): ServerState {
   const { response } = error as HttpError
   if (response?.status === 401) return 'signed out'
-  // The host tells of a server that says nothing as a 500 without content; a proxy that waits in vain speaks for it.
+  // Without a response, the host reports a 500 without a body, and a proxy 502 to 504.
   const isSilent = !response || response.data === null || [502, 503, 504].includes(response.status)
   return isSilent ? 'silent' : 'answers'
 }
 
 /**
- * Sends every row that is not sent yet, one after the other. A row that fails stays and is tried again by the next run;
- * whatever cuts a run off, no order is stored twice.
+ * Sends all unsent rows, one after the other. The next run sends failed rows again. No order is stored twice, even if a
+ * run is interrupted.
  */
 export function useBulkSubmission(
   rows: BulkOrderRow[],
@@ -36,7 +36,7 @@ export function useBulkSubmission(
 
   async function submitAll(): Promise<void> {
     if (isSubmitting.value) return
-    // From the press on, so that a second one finds the first during the customer checks, too.
+    // Set before the client checks, so that a second press during them has no effect.
     isSubmitting.value = true
     let report: (() => Promise<void>) | undefined
     try {
@@ -47,14 +47,14 @@ export function useBulkSubmission(
     await report?.()
   }
 
-  /** Answers what there is to tell when the run is over. */
+  /** Returns a function that reports the result. */
   async function run(): Promise<(() => Promise<void>) | undefined> {
     const waiting = rows.filter((row) => !isSent(row))
-    const told = (faulty: (row: BulkOrderRow) => string[]) =>
+    const listRows = (faulty: (row: BulkOrderRow) => string[]) =>
       waiting
         .filter((row) => faulty(row).length)
         .map((row) => `<b>${rows.indexOf(row) + 1}번 행:</b> ${escapeHtml(faulty(row).join(', '))}`)
-    const [missing, backwards] = [told(validateRow), told(backwardDays)]
+    const [missing, backwards] = [listRows(validateRow), listRows(backwardDays)]
     if (missing.length || backwards.length) {
       for (const row of waiting) if (faultOf(row)) fail(row, faultOf(row))
       const html = missing.length
@@ -86,9 +86,9 @@ export function useBulkSubmission(
   const fail = (row: BulkOrderRow, reason: string) =>
     Object.assign(row, { _status: 'error', _errorMsg: reason })
 
-  /** Answers whether another row would get through. */
+  /** Returns whether the server can take the next row. */
   async function submit(row: BulkOrderRow, warnings: StockWarning[]): Promise<ServerState> {
-    // It may have been edited since the run began.
+    // The row may have been edited since the run began.
     const fault = faultOf(row)
     let state: ServerState = 'answers'
     if (fault) fail(row, fault)
@@ -113,18 +113,18 @@ export function useBulkSubmission(
     return session.number === owner ? state : 'signed out'
   }
 
-  async function reportOutcome(sent: BulkOrderRow[], isCutOff: boolean): Promise<void> {
+  async function reportOutcome(sent: BulkOrderRow[], isInterrupted: boolean): Promise<void> {
     const failures = sent.filter((row) => !isSent(row)).length
     const count = (number: number) => `<b>${number}건</b>`
     on.changed()
     if (failures) {
       const html =
         `성공: ${count(sent.length - failures)}, 실패: ${count(failures)}<br>` +
-        (isCutOff ? '서버가 응답하지 않아 멈추었습니다. 남은 주문은 그대로 있습니다.<br>' : '') +
+        (isInterrupted ? '서버가 응답하지 않아 멈추었습니다. 남은 주문은 그대로 있습니다.<br>' : '') +
         '실패한 주문을 수정 후 다시 제출할 수 있습니다.'
       return $dialog.alert('warning', '대량 주문 부분 완료', undefined, { html })
     }
-    // Rows that were added meanwhile are still to be sent.
+    // Rows may have been added during the run.
     const isDone = rows.every(isSent)
     if (isDone) draft.clearStorage()
     const answer = await $dialog.confirm({

@@ -18,14 +18,14 @@ import {
 
 const FIRST_ROWS = 3
 
-/** The rows: how they come, go and are filled. Every change is mirrored into the draft. */
+/** Adds, fills and removes rows. Every change is saved in the draft. */
 export function useBulkTable() {
   const rows = reactive<BulkOrderRow[]>([])
   const isReady = ref(false)
   let nextRowId = 1
 
   const draft = useBulkDraft(() => toDraft(toRaw(rows), nextRowId))
-  // The rows themselves; each row on the screen tells of its own changes.
+  // Added and removed rows. Each row component reports its own changes.
   watch(() => [...rows], draft.saveSoon)
   onBeforeUnmount(draft.flush)
 
@@ -95,8 +95,8 @@ export function useBulkTable() {
   }
 
   /**
-   * Gives every pick a row: from the row for which the picker was opened, else from the top. Sent rows are left out, and
-   * the table grows as needed. Customers who stand in the way are not replaced without a question.
+   * Puts each pick into a row, starting at the one that opened the picker, or else at the top. Skips sent rows, adds rows
+   * as needed, and asks before it replaces other customers.
    */
   async function fillRows<Pick>(
     picks: Pick[],

@@ -2,7 +2,7 @@ import { percentOf } from '@/core'
 import { ASSISTIVE_SUPPORT_AMOUNTS } from '@/claims'
 import { wholeNumber } from '@/core/order/order-record'
 
-/** The devices that are bought; the notice's last rows are consumables and batteries. */
+/** Without the last rows of the notice, which are consumables and batteries. */
 export const CALCULATOR_DEVICES = ASSISTIVE_SUPPORT_AMOUNTS.slice(0, 81)
 export const DEVICE_CATEGORIES = [...new Set(CALCULATOR_DEVICES.map((row) => row.disabilityType))]
 
@@ -12,11 +12,11 @@ export interface AssistiveInput {
   disabilityType: string
   type: string
   standardAmount: string
-  /** Null until somebody types. */
+  /** Null until it is typed. */
   announcedAmount: string | null
 }
 
-/** `linesTotal` stands in for the notified price until one is typed. */
+/** `linesTotal` serves as notice price if none is typed. */
 export function assistiveShares(input: AssistiveInput, linesTotal: number) {
   const standardAmount = wholeNumber(input.standardAmount)
   const announcedAmount = wholeNumber(input.announcedAmount) || linesTotal

@@ -1,14 +1,14 @@
 import type { OrderLine } from '@/core/order/line'
 import { wholeNumber } from '@/core/order/order-record'
 
-/** A line as the calculator tries it out: its quantity is the calculator's own. */
+/** A line in the calculator. Its quantity may differ from the order's. */
 export interface CalculatorLine {
-  /** Its place among the lines. */
+  /** Position among the selected lines. */
   id: number
   name: string
   category: string
   model: string
-  /** Of a box where the line is sold by the box. */
+  /** Per box, if the item is sold by the box. */
   price: number
   quantity: number
   isBox: boolean
@@ -27,7 +27,7 @@ export const toCalculatorLine = ({ item, price, quantity }: OrderLine, id: numbe
 })
 
 export const MAX_QUANTITY = 999
-/** What was typed, held to what the calculator reckons with. */
+/** The typed quantity, limited to 1 to 999. */
 export const quantityOf = (typed: unknown): number => Math.min(MAX_QUANTITY, Math.max(1, wholeNumber(typed)))
 
 export const suppliedPieces = ({ quantity, pieces }: CalculatorLine): number => quantity * pieces

@@ -21,7 +21,7 @@ const sensorLine = {
 } satisfies CalculatorLine
 
 describe('sensors', () => {
-  test('in the order make it a sensor claim', () =>
+  test('in the order select a sensor claim', () =>
     expect(detectSensors(emptyPrescription(), [sensorLine])).toMatchObject({
       diabetesType: '제1형',
       insulinUsage: '투여',
@@ -35,7 +35,7 @@ describe('sensors', () => {
     const input = { ...detectSensors(emptyPrescription(), [sensorLine]), totalPeriodDays: '90', ...fields }
     expect(sensorShares(input, [sensorLine])).toMatchObject({ insurerPercent, row: { insurer } })
   })
-  test('count for nobody with type 2, whatever was ticked before', () => {
+  test('are not supported for type 2, even if they were ticked before', () => {
     const input = { ...emptyPrescription(), diabetesType: '제2형' as const, insulinUsage: '투여' as const }
     expect(
       sensorShares({ ...input, ...detectSensors(input, [sensorLine]), totalPeriodDays: '90' }, [sensorLine]),
@@ -47,7 +47,7 @@ describe('sensors', () => {
   })
 })
 
-test('rows say how much of what', () => {
+test('a row shows quantity, unit and price', () => {
   const box = { ...sensorLine, name: '시험지', price: 20_000, quantity: 3, isBox: true }
   expect(consumableShares([box], 1_000_000)[0]).toMatchObject({
     qtyDesc: '3박스 × 20,000원',
@@ -55,7 +55,7 @@ test('rows say how much of what', () => {
   })
 })
 
-test('an assistive device costs the patient what lies above the support', () => {
+test('the patient pays what exceeds the support for an assistive device', () => {
   const input = {
     claimType: 'general' as const,
     disabilityType: '그 밖의 보조기기',
@@ -72,7 +72,7 @@ test('an assistive device costs the patient what lies above the support', () => 
   expect(assistiveShares({ ...input, announcedAmount: '' }, 0)).toBeNull()
 })
 
-test('devices and quantities', () => {
+test('the device list and the limits of a quantity', () => {
   expect(CALCULATOR_DEVICES).toHaveLength(81)
   expect(DEVICE_CATEGORIES).toHaveLength(8)
   expect(['0', '1000', '12a', 'x'].map(quantityOf)).toEqual([1, 999, 12, 1])

@@ -7,7 +7,7 @@ import ClaimCalculationPopup from './ClaimCalculationPopup.vue'
 
 enableAutoUnmount(afterEach)
 
-test('every opening begins anew, and the scanner is quiet only meanwhile', async () => {
+test('every opening resets the quantities, and the scanner pauses only while it is open', async () => {
   const resume = vi.fn()
   const pause = vi.spyOn(barcodeScannerDetector, 'pause').mockReturnValue(resume)
   const line = lineOfItem(itemOfStock({ name3: '시험지', price: 1000 }))

@@ -12,7 +12,7 @@ import {
 import { wholeNumber } from '@/core/order/order-record'
 import { purchaseTotal, type CalculatorLine } from './calculator-lines'
 
-/** What the diabetes tab asks; numbers are the digits that were typed. */
+/** Input of the diabetes tab. Numbers are typed digits. */
 interface PrescriptionInput {
   diabetesType: DiabetesType
   patientAge: string
@@ -66,7 +66,6 @@ export interface SharesRow extends Shares {
 const priced = (quantity: number, unit: string, price: number) =>
   `${quantity}${unit} × ${$format.price(price)}원`
 
-/** The consumables, line by line. */
 export function consumableShares(lines: CalculatorLine[], capTotal: number): SharesRow[] {
   const shares = spreadCap(lines.map(purchaseTotal), capTotal)
   return shares.map((share, index) => {
@@ -82,7 +81,7 @@ export function consumableShares(lines: CalculatorLine[], capTotal: number): Sha
 const findSensorLine = (lines: CalculatorLine[]): CalculatorLine | undefined =>
   lines.find((line) => line.category.includes('연속혈당측정용'))
 
-/** The first sensor line; a quantity of 0 counts as one. */
+/** Shares of the first sensor line. A quantity of 0 counts as 1. */
 export function sensorShares(input: PrescriptionInput, lines: CalculatorLine[]) {
   if (!usesSensors(input)) return null
   const line = findSensorLine(lines)
@@ -111,7 +110,7 @@ export function sensorShares(input: PrescriptionInput, lines: CalculatorLine[]) 
   return { insurerPercent: support.insurerPercent, row }
 }
 
-/** Another type: what depended on the old one goes. */
+/** Also clears the input that depends on the old type. */
 export function changeType(input: PrescriptionInput, type: DiabetesType): PrescriptionInput {
   const next = { ...input, diabetesType: type, insulinCount: '' }
   if (type === '제1형') return { ...next, insulinUsage: '투여' }
@@ -119,7 +118,7 @@ export function changeType(input: PrescriptionInput, type: DiabetesType): Prescr
   return { ...next, insulinUsage: '', useCGM: false, cgmProduct: '', hasInsulinPump: false }
 }
 
-/** An order with a sensor in it is a sensor claim: what is not chosen yet follows from that. */
+/** If a line is a sensor, selects a sensor claim and fills in the missing conditions. */
 export function detectSensors(input: PrescriptionInput, lines: CalculatorLine[]): PrescriptionInput {
   const line = findSensorLine(lines)
   if (!line || input.useCGM) return input

@@ -20,17 +20,17 @@ import {
 } from '@/core'
 
 /**
- * Patients who pay their rent by automatic bank transfer go on paying after their device has come back. So a collection
- * asks before, ends the transfer after, and says what it could not end.
+ * Automatic bank transfers for the rent continue after the device was collected. So a collection asks before, ends the
+ * transfers after, and reports those that it could not end.
  */
 export interface AutoDebitPlan {
-  /** False: the collection does not take place. */
+  /** False cancels the collection. */
   proceed: boolean
-  /** Whose transfers end after the collection. */
+  /** Payers whose transfers end after the collection. */
   members: TransferMember[]
-  /** The user has chosen between both and the collection alone. */
+  /** The user has already chosen whether the transfers end, too. */
   asked: boolean
-  /** Their transfers wait for the result of a withdrawal. */
+  /** Payers whose transfers cannot end yet, because a withdrawal is pending. */
   held: TransferMember[]
 }
 const nothingToEnd = (more: Partial<AutoDebitPlan> = {}): AutoDebitPlan => ({
@@ -70,7 +70,7 @@ const uncertainBox = (uncertain: Uncertain) =>
   dialogInfoBox(uncertain.map((one) => escapeHtml(nameOf(one)))) + dialogSmallNote(UNCERTAIN_HINT)
 const uncertainSection = (uncertain: Uncertain) =>
   uncertain.length ? dialogSection('확인 필요 — 해지하지 않습니다', uncertainBox(uncertain)) : ''
-/** What cannot be ended now, and why. */
+/** Transfers that cannot be ended now, and why. */
 const caveats = (held: readonly TransferMember[], uncertain: Uncertain) =>
   (held.length ? dialogSection('해지 보류 — 결과를 기다리는 출금이 있습니다', heldBox(held)) : '') +
   uncertainSection(uncertain)
@@ -96,7 +96,7 @@ async function askAboutTransfers(members: readonly TransferMember[], reason: str
 const confirm = async (title: string, html: string, ok: string) =>
   (await $dialog.confirm({ kind: 'warning', title, html, ok, cancel: '취소', focus: 'cancel' })) === 'ok'
 
-/** Before a collection: what becomes of the patient's transfers? */
+/** Asks before a collection whether the patient's transfers end, too. */
 export async function planAutoDebitTermination(orderId: number): Promise<AutoDebitPlan> {
   let status
   try {
@@ -141,7 +141,7 @@ export async function planAutoDebitTermination(orderId: number): Promise<AutoDeb
   return nothingToEnd({ proceed: await confirm(title, html, '회수 진행'), held })
 }
 
-/** Some rented devices stay: the transfer may be wanted for them. Null: no collection. */
+/** If rented devices remain, asks whether to keep the transfers that may pay for them. Null cancels the collection. */
 export async function confirmAutoDebitForPartialReturn(
   plan: AutoDebitPlan,
   remaining: boolean,
@@ -193,13 +193,13 @@ export async function terminateAutoDebits(orderId: number, memberIds: readonly s
   if (unfinished) throw unfinished
 }
 
-/** Whose transfers pay for an order, also those of whom nobody can tell for certain. */
+/** Names of those whose transfers pay for an order, including uncertain matches. */
 export async function runningTransfers(orderId: number): Promise<string[]> {
   const { data } = await ask('GET /thebill/returnTermination', { orderId }, options)
   return [...(data.members ?? []).map(autoDebitMemberLabel), ...(data.uncertain ?? []).map(nameOf)]
 }
 
-/** Devices came back without anybody having been asked about the transfers: names those that still run. */
+/** For returns that did not ask about transfers: warns about those that still run. */
 export async function tellRunningTransfers(orderIds: readonly (number | string)[]): Promise<void> {
   const inTurn = createLimiter()
   const found = await Promise.all(
@@ -211,7 +211,7 @@ export async function tellRunningTransfers(orderIds: readonly (number | string)[
   if (found.includes(null)) $notify('warning', '자동이체 확인 실패', text)
 }
 
-/** Before a collection is taken back: transfers that ended with it stay ended. */
+/** Asks before a collection is cancelled, because ended transfers do not resume. */
 export async function confirmCollectionCancelWithAutoDebit(orderId: number): Promise<boolean> {
   const status = await ask('GET /thebill/returnTermination', { orderId }, options).catch(() => null)
   const ended = status?.data?.terminated ?? []

@@ -31,7 +31,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
-  // The form stays open with what was typed until the collection is registered; here it is then given up.
+  // The real form stays open until the collection is registered. Here it is closed after a failure.
   vi.spyOn($dialog, 'form').mockImplementation(async (_, __, { store }) =>
     (await store!(choice as never)) ? (choice as never) : null,
   )
@@ -56,17 +56,17 @@ afterEach(() => {
 })
 
 test.each([
-  ['registered though the answer was lost', networkError, true],
+  ['registered despite a lost response', networkError, true],
   ['never registered', networkError, false],
   ['refused', () => refusal(409), false],
-])('a collection that was %s: the transfer ends with it alone', async (_, failure, isBack) => {
+])('a collection that was %s ends the transfer only if it is registered', async (_, failure, isBack) => {
   register = () => {
     isCollected = isBack
     throw failure()
   }
   const onChange = vi.fn()
   const stop = onPageEvents({ 'refresh-cms-members': onChange })
-  // The user does not close the success message: the transfer ends all the same.
+  // The transfer ends even while the success message is open.
   let closeMessage = () => {}
   vi.mocked($dialog.alert).mockImplementation((kind) =>
     kind === 'success' ? new Promise((resolve) => (closeMessage = resolve)) : Promise.resolve(),
@@ -82,7 +82,7 @@ test.each([
 test.each<[string, meanwhile: () => void, transfer: 'ok' | 'other', sent: [register: number, end: number]]>([
   ['is found, not sent again', () => (isCollected = true), 'ok', [1, 1]],
   ['is not confused with that of another device', () => (isOtherCollected = true), 'ok', [2, 1]],
-  ['ends no transfer that the user keeps the second time', () => (isCollected = true), 'other', [1, 0]],
+  ['keeps the transfer if the user decides so the second time', () => (isCollected = true), 'other', [1, 0]],
   [
     'is recognised when it arrives during the second try',
     () => {
@@ -108,7 +108,7 @@ test.each<[string, meanwhile: () => void, transfer: 'ok' | 'other', sent: [regis
   expect([sent('POST /registerReturn'), sent(end)]).toEqual(expected)
 })
 
-test('a collection that arrives after the next start ends its transfer, too', async () => {
+test('a collection that is registered after the next start still ends its transfer', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] })
   register = () => {
     throw networkError()
@@ -123,13 +123,7 @@ test('a collection that arrives after the next start ends its transfer, too', as
 
 test.each<[string, Error, afterwards: () => void, ended: number, notice: string]>([
   ['resumed at the next start', networkError(), () => {}, 2, 'CMS 자동이체 해지 완료'],
-  [
-    'left alone once the collection is cancelled',
-    networkError(),
-    () => (isCollected = false),
-    1,
-    '확인 필요',
-  ],
+  ['dropped once the collection is cancelled', networkError(), () => (isCollected = false), 1, '확인 필요'],
   ['refused', refusal(409, '', { code: 'PENDING_WITHDRAWAL' }), () => {}, 1, 'CMS 자동이체 해지 보류'],
 ])('the end of a transfer is %s', async (_, failure, afterwards, ended, notice) => {
   terminate = () => {

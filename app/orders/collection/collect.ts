@@ -26,16 +26,14 @@ import {
 import { registerCollection } from './collection-job'
 import CollectionForm, { type CollectionChoice } from './CollectionForm.vue'
 
-/** For the next start of the program. */
+/** Resumed at the next program start. */
 export { collection } from './collection-job'
-
-/** Rented devices come back from a patient, and sometimes that is taken back. The order's page and that of rentals ask here. */
 
 const options = { silent: true }
 const alert = (kind: 'success' | 'error', title: string, html: string) =>
   $dialog.alert(kind, title, undefined, { html })
 
-/** Whether something rented stays with the patient. */
+/** Whether the patient keeps a rented item. */
 const hasRemainingRentalLines = (lines: readonly OrderLine[], chosen: readonly OrderLine[]): boolean =>
   lines.some((line) => !chosen.includes(line) && isRental(line) && line.quantity > 0)
 
@@ -52,7 +50,7 @@ async function refuse(error: unknown, title: string, text: string, note = ''): P
   await alert('error', title, note ? reason + dialogSmallNote(note) : reason)
 }
 
-/** Registers a collection with all that belongs to it; true when it is registered. */
+/** Registers a collection and ends its transfers; true once it is registered. */
 export async function collectDevices(orderId: number, lines: readonly OrderLine[]): Promise<boolean> {
   if (!lines.length) {
     const note = '품목을 먼저 추가한 뒤 다시 시도하세요.'
@@ -102,7 +100,7 @@ export async function collectDevices(orderId: number, lines: readonly OrderLine[
 const confirmUndo = async (title: string, html: string, ok: string) =>
   (await $dialog.confirm({ kind: 'warning', title, html, ok, cancel: '닫기', focus: 'cancel' })) === 'ok'
 
-/** The whole order goes back to the state before its collection; true when it has. */
+/** Restores the whole order to its state before the collection; true on success. */
 export async function cancelCollection(orderId: number): Promise<boolean> {
   if (!(await confirmCollectionCancelWithAutoDebit(orderId))) return false
   const html =
@@ -132,7 +130,7 @@ export function partialReturnLabel({ productKind, productName, oxyNumber }: Part
   return [name, oxyNumber].filter(Boolean).join(' · ') || '산소발생기'
 }
 
-/** One device goes back to the patient; true when it has. */
+/** Restores one device to its state before the collection; true on success. */
 export async function cancelPartialReturn(entry: PartialCollection): Promise<boolean> {
   const device = `<b>${escapeHtml(partialReturnLabel(entry))}</b>`
   const html =

@@ -22,7 +22,7 @@ async function exists({ orderId, lines }: Collection): Promise<boolean> {
   return lines.every((num) => collected.some((line) => line.num === num))
 }
 
-/** After an interruption: checks the order, but sends nothing again. The request itself is not stored, as it holds names. */
+/** After an interruption, checks the order but sends nothing. The request contains names, so it is not stored. */
 async function findRegistered(work: Collection) {
   if (await exists(work)) return { isRegistered: true }
   // The outcome is still unknown, so the job stays.
@@ -60,7 +60,7 @@ export function registerCollection(
   const isDoneEarlier = async () => earlier.length > 0 && (await exists(work))
   return new Promise((resolve, reject) => {
     async function register() {
-      // The user has chosen again whose transfers end.
+      // The user has decided again which transfers end.
       earlier.forEach(collection.discard)
       let isEarlier = await isDoneEarlier()
       if (!isEarlier)

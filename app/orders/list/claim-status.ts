@@ -3,12 +3,12 @@ import { isClaimKind, orderKind } from '../shared/order-kind'
 import type { OrderListRow } from './order-row'
 import { kindOfTab, Tab, type OrderTab } from './order-tabs'
 
-/** How far the claim of an order is, in the order of the work; a rejection may come at any time. */
+/** States of a claim, in sequence. A rejection can follow each of them. */
 export const CLAIM_STEPS = ['미청구', '정보입력중', '서류준비중', '청구진행중', '청구완료']
 export const CLAIM_REJECTED = '반려'
 export const CLAIM_DONE = '청구완료'
 
-/** What the claim records of an order tell beside its state. */
+/** Data from the claim records of an order. */
 export interface ClaimFacts {
   /** "가정용", "휴대용" or "동시접수" */
   receiptType: string
@@ -25,17 +25,17 @@ export const claimStateOf = (order: OrderListRow): string => order.claim_display
 
 export const hasClaim = (order: OrderListRow): boolean => isClaimKind(orderKind(order))
 
-/** Claims are shown wherever there may be some. */
+/** The tab of all orders shows claims only if an order can have one. */
 export function showsClaims(tab: OrderTab, orders: readonly OrderListRow[]): boolean {
   return kindOfTab(tab) !== null && (tab !== Tab.all || orders.some(hasClaim))
 }
 
-/** The newest record comes first and speaks for the order. */
+/** Uses the newest record, which comes first. */
 export function claimFactsOf(
   kind: 'oxygen' | 'diabetes',
   records: (OxygenClaim | DiabetesClaim)[],
 ): ClaimFacts | null {
-  // What only oxygen claims have is missing in the others.
+  // Diabetes claims lack the fields of oxygen claims.
   const newest: OxygenClaim | undefined = records[0]
   if (!newest) return null
   return {
@@ -49,7 +49,7 @@ export function claimFactsOf(
 
 const cycle = (text: string) => String(text).replaceAll('청구', '').trim()
 
-/** What a finished claim is in number: "3차/5차" of an oxygen claim, "4회" of a diabetes claim. */
+/** Number of a finished claim: "3차/5차" for oxygen, "4회" for diabetes. */
 export function claimCountText(order: OrderListRow, facts: ClaimFacts | null | undefined): string {
   if (!facts || claimStateOf(order) !== CLAIM_DONE) return ''
   const kind = orderKind(order)
@@ -61,13 +61,13 @@ export function claimCountText(order: OrderListRow, facts: ClaimFacts | null | u
   return cycles.filter(Boolean).join('/')
 }
 
-/** The benefit type of an oxygen patient, where it is a special one. */
+/** The benefit type of an oxygen patient, or empty for an ordinary one. */
 export function specialPatientType(order: OrderListRow, facts: ClaimFacts | null | undefined): string {
   const type = facts?.patientType ?? ''
   return orderKind(order) === 'oxygen' && !['', '일반', '산소'].includes(type) ? type : ''
 }
 
-/** Whether anything on the row depends on its claim records. */
+/** Whether the row shows data from its claim records. */
 export function needsFacts(order: OrderListRow): boolean {
   const kind = orderKind(order)
   return kind === 'oxygen' || (kind === 'diabetes' && claimStateOf(order) === CLAIM_DONE)

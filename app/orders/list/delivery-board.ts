@@ -8,12 +8,11 @@ interface DeliverySection {
   orders: OrderListRow[]
 }
 
-/** Cards of a section that are shown at once. */
 const CARDS_PER_PAGE = 7
 
 const unassigned = { code: -1, label: '미지정' }
 
-/** The orders of a range by the way in which they are delivered; ways without an order are left out. */
+/** Groups orders by delivery method. Omits methods without an order. */
 export function deliverySections(orders: readonly OrderListRow[]): DeliverySection[] {
   const sections = new Map(
     [...DELIVERY_METHODS, unassigned].map(({ code, label }) => [

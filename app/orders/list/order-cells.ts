@@ -3,8 +3,6 @@ import { CATALOG_SITE_LABELS, isCatalogSite } from '@/core/order/line-kinds'
 import { numberOf } from '@/core/order/order-record'
 import type { OrderListRow } from './order-row'
 
-/** What the cells of the order list say. */
-
 /** "휠체어 외 2개": the first entry of a list and how many follow. */
 function firstAndRest(...lists: (string | undefined)[]): string {
   const [first = '', ...rest] = lists.flatMap(commaList)
@@ -14,7 +12,7 @@ function firstAndRest(...lists: (string | undefined)[]): string {
 /** The name of the set that was ordered, if it was one. */
 export const setNameOf = (order: OrderListRow): string => (order.hasSetProduct ? (order.set_names ?? '') : '')
 
-/** The items of an order in a few words; empty when it has none. */
+/** The items of an order in a few words; empty if it has none. */
 export const itemSummary = (order: OrderListRow): string =>
   setNameOf(order) ||
   firstAndRest(order.b_name3, order.name2) ||
@@ -35,7 +33,7 @@ interface OrderMark {
   title?: string
 }
 
-/** What stands in small marks below the items. */
+/** The small marks below the items. */
 export function marksOf(order: OrderListRow): OrderMark[] {
   const marks: OrderMark[] = []
   if (order.is_canceled) marks.push({ kind: 'canceled', text: '취소', title: cancellationOf(order) })
@@ -50,10 +48,10 @@ export function marksOf(order: OrderListRow): OrderMark[] {
   return marks
 }
 
-/** How many pieces came back, of an order that still holds some. */
+/** Number of returned pieces; 0 if the whole order was returned. */
 export const returnedOf = (order: OrderListRow): number =>
   numberOf(order.total_quantity) < 0 ? 0 : Math.max(0, numberOf(order.returned_quantity))
 
-/** Goods that came back and cancelled orders stand out. */
+/** Returned or cancelled. */
 export const isEndedDelivery = (status: OrderListRow['delivery_status']): boolean =>
   [4, 6].includes(Number(status))

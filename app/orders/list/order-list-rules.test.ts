@@ -25,12 +25,12 @@ test.each<[OrderFlags, string]>([
   [{ hasAssistanceProduct: true, hasRentalProduct: true }, 'assistance'],
   [{ hasRentalProduct: true }, 'rental'],
   [{}, 'normal'],
-])('an order goes by the first thing that it holds: %j is %s', (flags, kind) =>
+])('the kind of an order follows from its items: %j is %s', (flags, kind) =>
   expect(orderKind(flags)).toBe(kind),
 )
 
 describe('rows', () => {
-  test('deleted orders, repairs and repeats are no rows of their own', () => {
+  test('deleted orders, repairs and repeated orders are dropped', () => {
     const found = [
       { num: 1 },
       { num: 2, status: 5 },
@@ -76,7 +76,7 @@ describe('rows', () => {
     })
   })
 
-  test('repairs go by their order number, which their records call otherwise', () => {
+  test('repairs are identified by their order number', () => {
     const rows = toAsRows([5, 6, 5].map((num) => ({ as_id: num, as_order_id: num, as_date: '2025-03-02' })))
     expect(rows.map(({ num }) => num)).toEqual([5, 6])
   })
@@ -91,7 +91,7 @@ describe('cells', () => {
     ['nothing', {}, ''],
   ])('%s', (_, fields, text) => expect(itemSummary(order(fields))).toBe(text))
 
-  test('marks stand in their order, each shop once', () => {
+  test('marks have a fixed order, with each shop once', () => {
     const marks = marksOf(
       order({ is_canceled: 1, install_confirm_time: '14:00', catalog_source: 'kaha, haimedi,kaha,neu' }),
     )
@@ -103,7 +103,7 @@ describe('cells', () => {
     )
   })
 
-  test('a memo of eight characters is whole', () =>
+  test('a memo of eight characters is not cut', () =>
     expect([shortMemo('여덟글자메모입니'), shortMemo('아홉글자메모입니다')]).toEqual([
       '여덟글자메모입니',
       '아홉글자메모입니...',
@@ -142,7 +142,7 @@ describe('claims', () => {
     expect(claimCountText(order(fields), known)).toBe(text),
   )
 
-  test('the newest record speaks for the order, all count for diabetes', () => {
+  test('data comes from the newest record; for diabetes, all records are counted', () => {
     const records = [
       { num: 2, home_count: '2차', patient_type: '기초' },
       { num: 1, home_count: '1차' },
@@ -164,7 +164,7 @@ describe('claims', () => {
     expect(specialPatientType(order(fields), facts({ patientType }))).toBe(shown),
   )
 
-  test('only rows that show something of their claims ask for them', () =>
+  test('only rows that show claim data request it', () =>
     expect(
       [oxygen, diabetes, { ...diabetes, ...done }, { hasAssistanceProduct: true, ...done }, {}].map(
         (fields) => needsFacts(order(fields)),
@@ -183,7 +183,7 @@ describe('claims', () => {
 })
 
 describe('conditions', () => {
-  test('what is typed becomes a clean list; nothing typed is still a search', () => {
+  test('typed lists are cleaned; an empty form is still a search', () => {
     const params = toSearchParams({ name3: ' 휠체어 , ,침대 ', manager: ' , ', delivery_status: '1' })
     expect(conditionChips(params).map(({ label }) => label)).toEqual([
       '배송상태: 배송완료',
@@ -193,7 +193,7 @@ describe('conditions', () => {
     expect([hasCondition(toSearchParams({})), hasCondition({ orderType: '' })]).toEqual([true, false])
   })
 
-  test('codes without a label of their own are shown as they are', () =>
+  test('codes without a label are shown unchanged', () =>
     expect(conditionChips({ delivery_method: '1,3', orderType: 'oxygen', bcode: '88' })).toEqual([
       { key: 'delivery_method', label: '배송방법: 1,3' },
       { key: 'orderType', label: '구분: 산소' },
@@ -201,7 +201,7 @@ describe('conditions', () => {
     ]))
 })
 
-test('the delivery board: ways in their order, the rest last, seven cards a page', () => {
+test('the delivery board has a fixed order, with unassigned orders last and seven cards a page', () => {
   const methods = [2, '3', 1, 6, null, 1]
   const sections = deliverySections(methods.map((delivery_method, num) => ({ num, delivery_method })))
   expect(sections.map(({ label, orders }) => [label, orders.map(({ num }) => num)])).toEqual([

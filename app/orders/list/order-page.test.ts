@@ -7,10 +7,10 @@ import { secretStorage } from '@/core/session/secret-storage'
 import OrderPage from './OrderPage.vue'
 import type { OrderListRow } from './order-row'
 
-/** The page against a server that answers when the test lets it. */
+/** The page with a server whose responses the test can delay. */
 enableAutoUnmount(afterEach)
 
-/** Everything has been answered, also what waits for the rows to be painted. */
+/** Waits for all responses, including those requested after the rows are painted. */
 async function settled() {
   await flushPromises()
   await afterPaint()
@@ -117,7 +117,7 @@ const press = async (page: Page, text: string) => {
   await settled()
 }
 
-test('begins today by the Korean calendar, at eight in the morning too', async () => {
+test('the range starts today in Korean time, also at eight in the morning', async () => {
   await open()
   expect(askedFor('orders')[0].query).toMatchObject({
     sdate: '20250301',
@@ -126,7 +126,7 @@ test('begins today by the Korean calendar, at eight in the morning too', async (
   })
 })
 
-test('a late answer never replaces a newer one', async () => {
+test('a late response never replaces a newer one', async () => {
   const page = await open()
   held = 'orders'
   await tab(page, '산소')
@@ -138,7 +138,7 @@ test('a late answer never replaces a newer one', async () => {
   expect(page.find('.DetailSearchTagsWrapper').text()).toContain('구분: 당뇨')
 })
 
-test('the columns stay as they are while rows load', async () => {
+test('the columns do not change while rows load', async () => {
   held = 'orders'
   const page = await open()
   const heads = () => page.findAll('thead th').map((head) => head.text())
@@ -150,7 +150,7 @@ test('the columns stay as they are while rows load', async () => {
   expect(heads()).toEqual(before)
 })
 
-test('ticks go with their rows', async () => {
+test('a reload clears the ticks', async () => {
   const page = await open()
   const boxes = () => page.findAll<HTMLInputElement>('.tick input').map(({ element }) => element.checked)
   await page.find('thead .tick input').setValue(true)
@@ -166,7 +166,7 @@ test('ticks go with their rows', async () => {
   expect((dialogRequests.at(-1) as any).text).toBe('삭제할 주문서를 선택해주세요.')
 })
 
-test('a failed answer is told once, in place of the rows, with a way to try again', async () => {
+test('a failed request is reported once, in place of the rows, and can be repeated', async () => {
   const page = await open()
   held = 'orders'
   await tab(page, '당뇨')
@@ -179,7 +179,7 @@ test('a failed answer is told once, in place of the rows, with a way to try agai
   expect(names(page)).toEqual(['이바다'])
 })
 
-test('a page whose last order is gone gives way to the one before', async () => {
+test('when the last order of a page is gone, the page before is shown', async () => {
   orders = Array.from({ length: 11 }, (_, index) => ({ num: index + 1, order_name: `고객${index + 1}` }))
   const page = await open()
   await page.findAll('.Pager .number')[1].trigger('click')
@@ -191,7 +191,7 @@ test('a page whose last order is gone gives way to the one before', async () => 
   expect([names(page).length, page.find('.Pager .active').text()]).toEqual([10, '1'])
 })
 
-test('claims tell their cycle and patient; a claim screen and the open order change the row where it stands', async () => {
+test('claims show their cycle and benefit type, and a claim screen updates the row in place', async () => {
   const page = await open()
   const row = (index: number) => page.findAll('tbody tr')[index].text()
   expect(row(0)).toMatch(/산소\s*\/\s*기초.*청구완료3차\/5차/)
@@ -204,7 +204,7 @@ test('claims tell their cycle and patient; a claim screen and the open order cha
   expect(asked.slice(before).map(({ path }) => path)).toEqual(['diabetesClaimData/2'])
 })
 
-test('claims are asked for a few at a time, once, and no more when the page is left', async () => {
+test('claims are requested once, a few at a time, and not while the page is hidden', async () => {
   orders = Array.from({ length: 40 }, (_, index) => ({ num: index + 1, hasOxygenGenerator: true }))
   secretStorage.setItem('orderPageState', JSON.stringify({ companyKey: 7, contentsSize: 20 }))
   held = 'oxygenClaimData'
@@ -225,7 +225,7 @@ test('claims are asked for a few at a time, once, and no more when the page is l
   expect(new Set(askedFor('oxygenClaimData').map(({ path }) => path)).size).toBe(20)
 })
 
-test('a list of the rest of the month has the new month at its next start, one of a chosen month does not', async () => {
+test('at the next start, the rest of a month becomes the new month, but a chosen month stays', async () => {
   vi.setSystemTime('2027-01-03T23:30:00Z')
   const daysAfter = async (startDate: string, lastVisit: string) => {
     const kept = { companyKey: 7, startDate, endDate: '2026-12-31', lastVisit: Date.parse(lastVisit) }
@@ -261,7 +261,7 @@ test('the delivery board counts and pages the whole range', async () => {
   expect(asked).toHaveLength(before)
 })
 
-test('a restart brings the list back, a reload begins anew', async () => {
+test('a restart restores the list, a reload resets it', async () => {
   const first = await open()
   await press(first, '전체')
   await tab(first, '산소')
@@ -272,12 +272,12 @@ test('a restart brings the list back, a reload begins anew', async () => {
     sdate: '19990101',
     orderType: 'oxygen',
   })
-  // A reload takes the page away without a word to it.
+  // A reload does not unmount the page.
   const reloaded = await open()
   expect(reloaded.find('.OrderTableButtonArea .active').text()).toContain('전체')
 })
 
-test('without its last condition the list is back at all orders', async () => {
+test('removing the last condition shows all orders', async () => {
   const page = await open()
   await tab(page, '산소')
   await page.find('.DetailSearchTagsWrapper .FilterChip').trigger('click')

@@ -11,7 +11,7 @@ import {
   type ReturnRow,
 } from './order-row'
 
-/** As far as orders can reach. */
+/** Covers every order. */
 export const WHOLE_TIME: DateSpan = { start: '1999-01-01', end: '2099-01-01' }
 
 const fillOpenEnds = ({ start, end }: DateSpan): DateSpan => ({
@@ -19,7 +19,7 @@ const fillOpenEnds = ({ start, end }: DateSpan): DateSpan => ({
   end: end || WHOLE_TIME.end,
 })
 
-/** A range as the list of orders takes it. */
+/** The range as query parameters. */
 export function rangeQuery(range: DateSpan): { sdate: string; edate: string } {
   const { start, end } = fillOpenEnds(range)
   return { sdate: start.replaceAll('-', ''), edate: end.replaceAll('-', '') }
@@ -29,7 +29,7 @@ type OrderPage = Reply<'GET /orders'>
 
 const WHOLE_RANGE_PAGE = 100
 
-/** Every order that a query finds, each once, in the list's order. `onFirstPage` hears the newest answer for the first page. */
+/** All orders of a query, each once. `onFirstPage` receives the latest response for the first page. */
 export async function readAllOrders(
   query: OrderQuery,
   options: AskOptions & { onFirstPage?: (page: OrderPage) => void } = {},
@@ -51,7 +51,7 @@ export async function countOrdersOf(kind: OrderKind, range: DateSpan, options?: 
   return (await ask('GET /orders', query, options)).totalOrders ?? 0
 }
 
-/** The orders of all kinds; null when the server does not say. */
+/** Number of orders of all kinds; null if the response lacks it. */
 export async function countOrders(range: DateSpan, options?: AskOptions): Promise<number | null> {
   return (await ask('GET /orderStatusCounts', rangeQuery(range), options)).status_cnt[0] ?? null
 }
@@ -61,7 +61,7 @@ const daysOf = (range: DateSpan) => {
   return { startDate: start, endDate: end }
 }
 
-/** Returns and repairs come whole, not page by page. */
+/** The server sends all returns and repairs at once, not by page. */
 export async function readReturns(range: DateSpan, word: string, options?: AskOptions): Promise<ReturnRow[]> {
   return toReturnRows(
     (await ask('GET /getReturnOrders', { ...daysOf(range), returnSearch: word }, options)).data,

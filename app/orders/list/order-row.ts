@@ -23,7 +23,7 @@ export interface AsRow extends OrderListRow {
   as_status: number
 }
 
-/** Whatever is read page by page may come twice when an order is added meanwhile. */
+/** An order can be on two pages if another one is added between the requests. */
 function withoutRepeats<Row extends { num: number }>(rows: Row[]): Row[] {
   const seen = new Set<number>()
   return rows.filter(({ num }) => !seen.has(num) && seen.add(num))
@@ -34,7 +34,7 @@ function shownTarget({ rental_id, target }: OrderListRow): string | undefined {
   return target === EITHER_TRADE ? '구입' : target
 }
 
-/** Deleted orders and repairs do not belong into a list of orders. */
+/** Omits deleted orders and repairs. */
 export function toOrderRows(orders: OrderListRow[]): OrderListRow[] {
   const shown = orders.filter((order) => Number(order.status) !== 5 && !order.as_start_date)
   return withoutRepeats(shown).map((order) => ({ ...order, target: shownTarget(order) }))
@@ -43,13 +43,13 @@ export function toOrderRows(orders: OrderListRow[]): OrderListRow[] {
 const productName = (product: ReturnedLine): string =>
   product.name3 || product.name2 || product.name1 || product.name0 || product.product_name || '반품품목'
 
-/** One for each item; where the items are not told, their sum. */
+/** One for each item, or their sum if the record has no items. */
 const quantitiesOf = ({ products, total_quantity }: SaleReturn | Repair): number[] =>
   products?.length
     ? products.map((product: ReturnedLine) => numberOf(product.quantity))
     : [numberOf(total_quantity)]
 
-/** Returns and repairs lack an order's own fields; with them, they can be shown, opened and copied like one. */
+/** Adds the fields of an order, so that a return or repair can be shown, opened and copied like one. */
 export function toReturnRows(records: SaleReturn[]): ReturnRow[] {
   const rows = records.map((record): ReturnRow => {
     const products = record.products ?? []

@@ -1,6 +1,6 @@
 import type { OrderKind } from '../shared/order-kind'
 
-/** The tabs over the list, by the numbers under which they are kept. */
+/** The numbers are stored between program starts. */
 export const Tab = {
   all: 0,
   oxygen: 1,
@@ -12,7 +12,7 @@ export const Tab = {
 } as const
 export type OrderTab = (typeof Tab)[keyof typeof Tab]
 
-/** The kind of orders that a tab of the order table shows, '' for all; null for tabs that show something else. */
+/** The kind of orders in the table, '' for all; null for returns, repairs and the delivery board. */
 export function kindOfTab(tab: OrderTab): OrderKind | '' | null {
   const kinds: Partial<Record<OrderTab, OrderKind | ''>> = {
     [Tab.all]: '',

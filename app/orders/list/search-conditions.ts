@@ -1,7 +1,7 @@
 import { DELIVERY_METHODS, DELIVERY_STATES, deliveryMethodLabel, deliveryStatusLabel } from '@/core'
 import { ORDER_KIND_LABELS, type OrderKind } from '../shared/order-kind'
 
-/** The conditions of the detailed search, in the order in which they stand as chips. */
+/** The conditions of the detailed search, in the order of their chips. */
 const titles = {
   delivery_status: '배송상태',
   delivery_method: '배송방법',
@@ -16,7 +16,7 @@ const titles = {
 export type ConditionKey = keyof typeof titles
 const CONDITION_KEYS = Object.keys(titles) as ConditionKey[]
 
-/** One text for each condition; several codes or names in it are joined by commas. */
+/** Several codes or names of one condition are separated by commas. */
 export type SearchParams = Partial<Record<ConditionKey | 'sdate' | 'edate', string>>
 
 const isSet = (value: string | undefined): value is string => !!value && value !== '0'
@@ -30,14 +30,14 @@ const labelOf: Partial<Record<ConditionKey, (value: string) => string>> = {
 const conditionText = (key: ConditionKey, value: string): string =>
   `${titles[key]}: ${labelOf[key]?.(value) || value}`
 
-/** The conditions in force. */
+/** The applied conditions. */
 export const conditionChips = (params: SearchParams): { key: ConditionKey; label: string }[] =>
   CONDITION_KEYS.flatMap((key) => {
     const value = params[key]
     return isSet(value) ? [{ key, label: conditionText(key, value) }] : []
   })
 
-/** Whether the user asked for something, so that finding nothing is worth a message. */
+/** Whether the user searched, so that an empty result needs a message. */
 export const hasCondition = (params: SearchParams): boolean => Object.values(params).some(isSet)
 
 /** "  휠체어 , , 침대" becomes "휠체어,침대". */
@@ -48,14 +48,14 @@ const tidyList = (value = ''): string =>
     .filter(Boolean)
     .join(',')
 
-/** What was entered in the detailed search. It looks for something, even with every field left empty. */
+/** The entered conditions. The default dates make even an empty form a search. */
 export const toSearchParams = (form: SearchParams): SearchParams => ({
   ...Object.fromEntries(CONDITION_KEYS.map((key) => [key, tidyList(form[key])])),
   sdate: form.sdate || '19990101',
   edate: form.edate || '20990101',
 })
 
-/** The names under which the server takes them. */
+/** The conditions as query parameters. */
 export const conditionQuery = (params: SearchParams): Record<string, string> =>
   Object.fromEntries(
     CONDITION_KEYS.flatMap((key) => {

@@ -4,21 +4,21 @@ import { orderKind } from '../shared/order-kind'
 import { claimFactsOf, claimStateOf, needsFacts, type ClaimFacts } from './claim-status'
 import type { OrderListRow } from './order-row'
 
-/** Requests that run side by side; the rest waits its turn. */
+/** Number of parallel requests. */
 const AT_ONCE = 6
-/** Others work on the claims too: after this time, facts are asked for again. */
+/** Colleagues change claims, too, so their data is reloaded after this time. */
 const FRESH_FOR_MS = 5 * 60_000
 
 interface Known {
   facts: ClaimFacts | null
-  /** The state of the claim when it was read: a new one means new records. */
+  /** The state of the claim at that time. Another state means new records. */
   state: string
   readAt: number
 }
 
 /**
- * What the claim records of the listed orders tell. There is one request for each order, so that only rows are asked for
- * that show something of it, a few at a time, once as long as nothing changes, and none for rows that are gone.
+ * Loads and caches data from the claim records of the listed orders. Each order needs its own request, so only rows that
+ * show the data are loaded, a few at a time. Loading stops when the rows change.
  */
 export function useClaimFacts(rows: () => readonly OrderListRow[]) {
   const known = shallowReactive(new Map<number, Known>())
@@ -60,8 +60,8 @@ export function useClaimFacts(rows: () => readonly OrderListRow[]) {
 
   return {
     factsOf: (order: OrderListRow) => known.get(order.num)?.facts,
-    /** The claims of an order, or of any, may have changed: the next load asks again, and shows the old until then. */
-    outdate(num?: number) {
+    /** Reloads the data of one order, or of all, with the next load. Until then the old data is shown. */
+    markStale(num?: number) {
       for (const [order, entry] of known) if (num === undefined || order === num) entry.readAt = 0
     },
   }

@@ -6,14 +6,14 @@ import { Tab } from './order-tabs'
 import type { OrderListRow } from './order-row'
 import type { OrderList } from './useOrderList'
 
-/** What the next start of the program brings back. */
+/** Restored at the next program start. */
 export interface KeptOrderDialogs {
   showModal: boolean
   showModifyModal: boolean
   selectedOrderId: number | null
 }
 
-/** The new order, the order itself and bulk entry, which open over the list and change it. */
+/** Opens the order form, stored orders and bulk entry over the list, and reloads the list after changes. */
 export function useOrderDialogs(
   list: OrderList,
   { onOrderUpdated, onOrderClosed }: Record<'onOrderUpdated' | 'onOrderClosed', (num: number) => void>,
@@ -29,7 +29,7 @@ export function useOrderDialogs(
 
   const openBulkForm = () => openScreen('bulk-order', { onFetchOrders: list.fetchOrders })
 
-  /** The board holds the whole range: it is not read again for one order. */
+  /** Skips the delivery board, which would reload its whole range for one order. */
   const reloadPage = async () => {
     if (list.activeStatus !== Tab.delivery) await list.fetchOrders()
   }
@@ -46,13 +46,13 @@ export function useOrderDialogs(
       onClaimStatusChanged: ({ orderId, status }) =>
         list.patchOrders([orderId], { claim_display_status: status }),
     })
-    // Another one may have been opened meanwhile.
+    // Another order may have been opened meanwhile.
     if (selectedOrder.value?.num === order.num) selectedOrder.value = null
     onOrderClosed(order.num)
     await reloadPage()
   }
 
-  /** The intake page hands a customer over and leads here. */
+  /** Opens the order form if the intake page has passed on a customer. */
   function checkIntakeData(): void {
     const handed = sessionStorage.getItem('intakeToOrder')
     if (!handed) return
@@ -83,7 +83,7 @@ export function useOrderDialogs(
     selectedOrderId: selectedOrder.value?.num ?? null,
   })
 
-  /** Opens again what was open, once the list stands; an order that is not in it any more stays closed. */
+  /** Reopens the screens after the list has loaded. An order that is no longer listed stays closed. */
   function restore(kept: Partial<KeptOrderDialogs>): void {
     if (kept.showModal && !showModal.value) void openOrderForm()
     const order = kept.showModifyModal && list.shown.rows.find(({ num }) => num === kept.selectedOrderId)

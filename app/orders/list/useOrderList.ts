@@ -16,7 +16,7 @@ import {
 } from './search-conditions'
 import { useTabCounts } from './useTabCounts'
 
-/** What the next start of the program brings back. */
+/** Restored at the next program start. */
 export interface KeptOrderList {
   searchQuery: string
   startDate: string
@@ -29,15 +29,15 @@ export interface KeptOrderList {
 
 const failed = '주문 데이터를 불러오는 중 오류가 발생했습니다.'
 
-/** From the day on which the list was begun; a later month is there from its first day. */
+/** The current month, from `start` on if that is in it. */
 const restOfMonth = (today: string, { start }: DateSpan = { start: today, end: '' }): DateSpan => ({
   start: start.slice(0, 7) === today.slice(0, 7) ? start : monthStart(today),
   end: monthEnd(today),
 })
 
 /**
- * The order list: what is asked for, and a list for each kind of tab that answers it. Whatever works on orders of the
- * list takes this object, reads `selectedOrders` and `range`, and calls `fetchOrders` or `patchOrders` when done.
+ * Search conditions of the order page, with a list for each kind of tab. Operations take this object, read
+ * `selectedOrders` and `range`, and call `fetchOrders` or `patchOrders` when done.
  */
 export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: number }) | null) {
   const range = useDateRange(restOfMonth, () => search(), {
@@ -50,7 +50,7 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
   const activeStatus = ref<OrderTab>(kept?.activeStatus ?? Tab.all)
   const { typeCounts, orderCount, refreshCounts } = useTabCounts(range)
 
-  /** Less is asked for than all orders of the range. */
+  /** A search text or condition is set. */
   const isSearch = computed(() => searchQuery.value.trim() !== '' || hasCondition(searchParams.value))
   const query = () => ({
     ...rangeQuery(range.value),
@@ -103,7 +103,7 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
   /** The list of the chosen tab. */
   const shown = computed(() => others[activeStatus.value] ?? orders)
 
-  // The other tabs tell their numbers; what the rows do not need waits for them.
+  // The numbers on the other tabs load after the rows.
   watch(
     () => shown.value.loading,
     async (isLoading) => {
@@ -114,12 +114,10 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
     },
   )
 
-  /** Reads what the chosen tab shows, on its current page. */
+  /** Reloads the current page of the chosen tab. */
   const fetchOrders = () => shown.value.reload()
-  /** A new question begins on the first page. */
+  /** A new search starts on the first page. */
   const search = () => shown.value.reload(1)
-
-  // What the user asks for
 
   function fetchStatus(tab: OrderTab): Promise<void> {
     activeStatus.value = tab
@@ -127,7 +125,7 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
     return search()
   }
 
-  /** The conditions of the detailed search. A tab that stands for another kind than they ask for is left. */
+  /** Applies the detailed search. Leaves a tab that shows another kind of order. */
   function setSearchParams(params: SearchParams): Promise<void> {
     searchParams.value = params
     const kind = kindOfTab(activeStatus.value)
@@ -135,7 +133,7 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
     return search()
   }
 
-  /** Without a condition, or without the kind that its tab stands for, the list is back at the first tab. */
+  /** Returns to the first tab if no condition is left, or if the tab's kind was removed. */
   function removeSearchFilters(...keys: ConditionKey[]): Promise<void> {
     const rest = { ...searchParams.value }
     for (const key of keys) delete rest[key]
@@ -144,7 +142,7 @@ export function useOrderList(kept?: (Partial<KeptOrderList> & { lastVisit?: numb
     return leavesTab || !conditionChips(rest).length ? fetchStatus(Tab.all) : fetchOrders()
   }
 
-  /** Changes rows where they stand; orders that are not listed are let go. */
+  /** Changes rows in place. Ignores orders that are not listed. */
   function patchOrders(nums: readonly (number | string)[], fields: Partial<OrderListRow>): void {
     for (const list of [orders, board]) list.patch(nums.map(Number), fields)
   }

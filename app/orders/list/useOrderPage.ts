@@ -7,7 +7,7 @@ import { useClaimFacts } from './useClaimFacts'
 import { useOrderDialogs, type KeptOrderDialogs } from './useOrderDialogs'
 import { useOrderList, type KeptOrderList } from './useOrderList'
 
-/** The page as a whole: the list, what opens over it, the claims in it, and what is kept until the next start. */
+/** Connects the list, its dialogs and claims, and stores their state for the next start. */
 export function useOrderPage() {
   const { restored, save } = usePageState<KeptOrderList & KeptOrderDialogs>('orderPage', () => ({
     ...list.snapshot(),
@@ -16,11 +16,11 @@ export function useOrderPage() {
   const list = useOrderList(restored)
   const dialogs = useOrderDialogs(list, {
     onOrderUpdated(num) {
-      claims.outdate(num)
+      claims.markStale(num)
       void list.fetchOrders()
     },
-    // An open order may get other claims.
-    onOrderClosed: (num) => claims.outdate(num),
+    // The user may have changed its claims.
+    onOrderClosed: (num) => claims.markStale(num),
   })
   const claims = useClaimFacts(() => (kindOfTab(list.activeStatus) === null ? [] : list.orders.rows))
 
@@ -31,11 +31,11 @@ export function useOrderPage() {
     'refresh-order-list': list.fetchOrders,
     'claim-display-status-completed': ({ orderIds = [] }) =>
       list.patchOrders(orderIds, { claim_display_status: CLAIM_DONE }),
-    'claim-deleted': () => claims.outdate(),
-    'refresh-oxygen-patients': () => claims.outdate(),
+    'claim-deleted': () => claims.markStale(),
+    'refresh-oxygen-patients': () => claims.markStale(),
   })
 
-  // What was open opens again once the list stands.
+  // Reopens the screens after the list has loaded.
   if (restored) {
     watch(
       () => list.shown.loading,
@@ -46,7 +46,7 @@ export function useOrderPage() {
   onActivated(dialogs.checkIntakeData)
   onReactivated(() => {
     const foundNothing = list.isSearch && !list.shown.rows.length
-    // What is ticked stays so, and nobody is told again that a search has found nothing.
+    // A reload would clear the ticks, or repeat the message about an empty result.
     if (!foundNothing && !list.selectedOrders.length) void dialogs.reloadPage()
   })
 

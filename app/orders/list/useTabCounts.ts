@@ -6,14 +6,14 @@ import { Tab, type OrderTab } from './order-tabs'
 
 const claimKinds = ['oxygen', 'diabetes', 'assistance'] as const
 
-/** How many orders the tabs tell of; null while nobody knows. */
+/** The numbers of orders on the tabs; null while unknown. */
 export function useTabCounts(range: Ref<DateSpan>) {
   const typeCounts = reactive<Record<(typeof claimKinds)[number], number | null>>({
     oxygen: null,
     diabetes: null,
     assistance: null,
   })
-  /** Orders of all kinds, as the server last said with a list or by itself. */
+  /** Orders of all kinds, from the last response that contained their number. */
   const orderCount = ref<number | null>(null)
 
   async function fetchStatusCounts() {
@@ -32,10 +32,10 @@ export function useTabCounts(range: Ref<DateSpan>) {
     }
   }
 
-  /** For which range and how many orders the kinds were last counted. */
+  /** Range and number of orders at the last count of the kinds. */
   let counted = ''
 
-  /** Follows a query of the list; one of orders has told their number. A failure is for the log alone. */
+  /** Runs after the list has loaded. Lists of orders already contain the total. Failures are only logged. */
   async function refreshCounts(shown: OrderTab): Promise<void> {
     if (!companyKey()) return console.warn('회사 정보가 없어 주문 건수를 세지 않습니다.')
     try {

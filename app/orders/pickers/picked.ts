@@ -2,15 +2,15 @@ import type { DiabetesClaim, StoredLine } from '@bridge/server'
 import type { OrderLine } from '@/core/order/line'
 
 /**
- * What the three pickers take and hand back. Each starts afresh at every opening and keeps the barcode scanner quiet while
- * it is open. A pick closes it, except that of products, of which several may follow.
+ * Props and events of the three pickers. Each is reset at every opening and pauses the barcode scanner. A pick closes it,
+ * except for products, of which several can be picked.
  *
  *     const client = await openScreen('client-picker')
  *     void openScreen('institution-picker', { multiSelect: true, onCompanyMultiDetail: add })
  *     void openScreen('product-picker', { existingProducts: lines, onProductDetail: add })
  */
 
-/** A client as the order screens take it over. */
+/** A client as passed to the order screens. */
 export interface PickedClient {
   name: string
   /** Recognition number of a 급여 client, resident registration number of a 비급여 client. */
@@ -24,7 +24,7 @@ export interface PickedClient {
   guardtarget: string
   manager: string
   phone1: string
-  /** Empty when it repeats the first number. */
+  /** Empty if it repeats the first number. */
   phone2: string
   id?: number | string | null
   company_id?: number | string | null
@@ -52,11 +52,11 @@ export interface PickedClient {
   remark: string
 }
 
-/** A client together with what is to be taken over from one of the client's earlier diabetes orders. */
+/** A client with the parts to copy from an earlier diabetes order. */
 export interface PreviousOrderPick {
   client: PickedClient
   order: { num: number; orderdate: string }
-  /** Stored lines of that order with the quantity to take; empty unless `parts.items`. */
+  /** Stored lines of that order with the quantity to order; empty unless `parts.items`. */
   products: (StoredLine & { quantity: number })[]
   /** The order's diabetes claim as stored. */
   claim: DiabetesClaim | null
@@ -71,9 +71,9 @@ export interface PreviousOrderParts {
 
 export interface ClientPickerProps {
   show: boolean
-  /** Rows are ticked, over pages and searches, and taken together. */
+  /** Several clients can be ticked, across pages and searches. */
   multiSelect?: boolean
-  /** A diabetes client is picked after a look at the earlier orders; without effect together with `multiSelect`. */
+  /** Shows a diabetes client's earlier orders before the pick. No effect with `multiSelect`. */
   withOrderHistory?: boolean
 }
 export interface ClientPickerEvents {
@@ -83,7 +83,7 @@ export interface ClientPickerEvents {
   clientOrderDetail: [pick: PreviousOrderPick]
 }
 
-/** A partner institution as the order screens take it over. */
+/** A partner institution as passed to the order screens. */
 export interface PickedInstitution {
   company: string
   address2: string
@@ -102,9 +102,9 @@ export interface InstitutionPickerEvents {
 
 export interface ProductPickerProps {
   show: boolean
-  /** The opener's own lines, not copies: the line of an item that is picked again grows in place. */
+  /** The opener's own lines, not copies, because picking an item again changes its line in place. */
   existingProducts?: OrderLine[]
-  /** Opens with this category chosen and searched for. */
+  /** Category that is selected at the start. */
   initialOxygenCategory?: string
   /** Own stock other than oxygen concentrators is refused. */
   filterOxygenOnly?: boolean

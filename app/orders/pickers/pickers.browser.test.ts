@@ -4,7 +4,7 @@ import { registerUnit } from '../../../server/effects'
 import type { TestServer } from '../../../server/testing/server'
 import { startPage } from '@/testing/start-page'
 
-/** The pickers as they open over any order screen, with the mock server behind them. */
+/** The pickers, with the mock server. */
 const { page, server, button, dialog, notice, scan } = await startPage({ records: fillPickers })
 
 async function fillPickers(server: TestServer) {
@@ -41,7 +41,7 @@ type Picked = [event: string, ...payload: any[]][]
 /** The page's own modules. */
 const core = (): Promise<JSHandle<any>> => page.evaluateHandle(`import('/core/index.ts')`)
 
-/** Opens a picker as another screen would; its events gather in `picked()`. */
+/** Opens a picker as another screen would. `picked()` returns its events. */
 const open = async (name: string, props = {}) =>
   (await core()).evaluate(
     ({ openScreen }, [name, props]) => {
@@ -77,7 +77,7 @@ async function search(text: string) {
   await page.keyboard.press('Enter')
 }
 
-test('people of one name stay apart, and ticks outlast pages and searches', async () => {
+test('people of one name can be picked separately, and ticks are kept across pages and searches', async () => {
   await open('client-picker', { multiSelect: true })
   await search('한이름')
   await row('700124-2000000').click()
@@ -97,7 +97,7 @@ test('people of one name stay apart, and ticks outlast pages and searches', asyn
   ])
 })
 
-test('a press takes nobody who does not answer the words that were typed', async () => {
+test('a click does not pick a row that does not match the typed search', async () => {
   let answer = () => {}
   const pressed = new Promise<void>((done) => (answer = done))
   await page.route(/getClients.*search=%EC%B5%9C/, (route) => pressed.then(() => route.continue()))
@@ -112,7 +112,7 @@ test('a press takes nobody who does not answer the words that were typed', async
   await expect.poll(picked).toMatchObject([['client', { name: '최누리' }, {}]])
 })
 
-test('the newest search wins, whichever reply comes last', async () => {
+test('the newest search wins, even if an older response arrives last', async () => {
   await page.route(/getClients.*search=%EA%B9%80/, async (route) => {
     const reply = await route.fetch()
     await page.waitForTimeout(600)
@@ -162,7 +162,7 @@ test('a diabetes client comes with parts of an earlier order; Escape leads one s
   expect(await frame().count()).toBe(0)
 })
 
-test('what stands beside the products says when it could not be read', async () => {
+test('categories that could not be read show an error and can be loaded again', async () => {
   server.next('GET /getAllCategories', { refused: 500 })
   await open('product-picker')
   await page.getByText('품목분류를 불러오지 못했습니다.').waitFor()
@@ -176,7 +176,7 @@ test('what stands beside the products says when it could not be read', async () 
   await failure.waitFor({ state: 'detached' })
 })
 
-test('a picker keeps the scanner quiet until it is closed', async () => {
+test('a picker pauses the scanner until it is closed', async () => {
   await (
     await core()
   ).evaluate(({ barcodeScannerDetector }) => {
@@ -195,7 +195,7 @@ test('a picker keeps the scanner quiet until it is closed', async () => {
   await expect.poll(() => page.evaluate(() => (window as any).scans)).toEqual(['8800000000028'])
 })
 
-test('a word, Enter, arrow down, Enter: a product is taken by the keyboard alone', async () => {
+test('a product can be picked by keyboard: type, Enter, Down, Enter', async () => {
   await open('product-picker')
   await rows().nth(1).waitFor()
   await page.keyboard.type('혈당측정검사지')
@@ -205,7 +205,7 @@ test('a word, Enter, arrow down, Enter: a product is taken by the keyboard alone
     .toMatchObject([['line', { item: { name: expect.stringContaining('혈당측정검사지') } }]])
 })
 
-test('a product picked again grows its line, and Escape closes only what lies on top', async () => {
+test('picking a product again raises its quantity, and Escape closes only the top dialog', async () => {
   await open('product-picker')
   await row('혈당측정검사지').dblclick()
   await row('혈당측정검사지').click()
@@ -224,7 +224,7 @@ test('a product picked again grows its line, and Escape closes only what lies on
   expect(await frame().count()).toBe(1)
 })
 
-test('a rented concentrator is not ordered; its return is registered, and nothing else is stopped', async () => {
+test('a rented concentrator can be ordered only after its return, which ends no other rental', async () => {
   const renters = () =>
     server
       .as()
@@ -235,7 +235,7 @@ test('a rented concentrator is not ordered; its return is registered, and nothin
   await row('R-1').getByText('대여중').click()
   await dialog('이미 대여 중인 산소발생기').getByText('이미 이바다님이 대여 중입니다.').waitFor()
 
-  // Without the list of units nobody knows what a stop would end.
+  // Without the list of units it is unknown what a stop would end.
   await page.route(/getOxygenList(?!.*search)/, (route) => route.fulfill({ json: { success: false } }))
   await button('대여 중지').click()
   await dialog('처리 실패').getByText('확인').click()

@@ -49,7 +49,7 @@ async function open() {
   return { notice, press, titles: () => notice.findAll('h3').map((one) => one.text()) }
 }
 
-test('the newest stands outside, the oldest first within, five more at a time', async () => {
+test('the button shows the newest entry; the panel starts with the oldest and loads five more at a time', async () => {
   const { notice, press, titles } = await open()
   expect(notice.find('.trigger').text()).toBe('11박도윤요청 0')
   expect(titles()).toEqual(['요청 11', '요청 10', '요청 9', '요청 8', '요청 7'])
@@ -60,7 +60,7 @@ test('the newest stands outside, the oldest first within, five more at a time', 
   expect([titles().length, notice.text().includes('더보기')]).toEqual([12, false])
 })
 
-test('what could not be read is not told as none', async () => {
+test('a failed request is not shown as an empty list', async () => {
   refusing = true
   const { notice, press } = await open()
   expect(notice.text()).toContain('피드백을 불러오지 못했습니다.')
@@ -72,7 +72,7 @@ test('what could not be read is not told as none', async () => {
 test.each([
   ['완료 표시', 'done', '10'],
   ['완료 취소', 'open again', '12'],
-])('%s: %s once the server has taken it, and not before', async (button, _, unread) => {
+])('%s: %s only after the server has stored it', async (button, _, unread) => {
   const { notice, press } = await open()
   await press('과거순')
   refusing = true

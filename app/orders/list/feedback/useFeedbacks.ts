@@ -7,7 +7,7 @@ interface FeedbackEntry {
   author: string
   title: string
   message: string
-  /** Local, "YYYY-MM-DD HH:mm:ss". */
+  /** Local time, "YYYY-MM-DD HH:mm:ss". */
   createdAt: string
   isRead: boolean
   orderId: number
@@ -25,10 +25,10 @@ const toEntry = (feedback: Feedback): FeedbackEntry => ({
 
 const MORE = 5
 
-/** What colleagues have asked for in the memos of orders. */
+/** Colleagues' feedback from the memos of orders. */
 export function useFeedbacks() {
   const feedbacks = ref<FeedbackEntry[]>([])
-  /** Why there is none to show. */
+  /** Why the list is empty. */
   const state = ref<'loading' | 'empty' | 'error'>('loading')
   const displayLimit = ref(MORE)
   const sortAscending = ref(true)
@@ -53,10 +53,10 @@ export function useFeedbacks() {
       console.error('피드백 조회 실패:', (error as Error).message)
       state.value = 'error'
     }
-    tellRead(state.value === 'empty')
+    reportRead(state.value === 'empty')
   }
 
-  const tellRead = retryTogether(fetchFeedbacks)
+  const reportRead = retryTogether(fetchFeedbacks)
 
   async function mark(id: number, isRead: boolean): Promise<void> {
     try {

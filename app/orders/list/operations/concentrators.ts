@@ -16,7 +16,7 @@ export const PORTABLE = '휴대용'
 
 export const isConcentrator = (category: unknown): boolean => textOf(category) === '산소발생기'
 
-/** The concentrators that the customer has, as the list tells them; collected ones are not among them. */
+/** The concentrators in a row of the list, without collected ones. */
 export function concentratorsOf(order: OrderListRow): Concentrator[] {
   const categories = String(order.b_name1 ?? '').split(',')
   const [types, models] = [order.b_name2, order.b_name3].map((list) => entriesOf(list, categories.length))
@@ -36,6 +36,6 @@ export const typesOf = (units: readonly Concentrator[]): string[] => [
 
 export const customerName = ({ name, order_name }: OrderListRow): string => textOf(name) || textOf(order_name)
 
-/** All oxygen orders of the list's range, whatever the list shows. */
+/** All oxygen orders of the list's range, regardless of tab and search. */
 export const readOxygenOrders = (list: OrderList): Promise<OrderListRow[]> =>
   readAllOrders({ ...rangeQuery(list.range), orderType: 'oxygen' })

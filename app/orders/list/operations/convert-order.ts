@@ -9,7 +9,7 @@ const convertTargetName = ({ order_name, name }: OrderListRow): string => order_
 const sentence = (order: OrderListRow, what: string) =>
   dialogParagraph(`<b>${escapeHtml(convertTargetName(order))}</b> 님의 ${what}`)
 
-/** How many payments the order has; null when nobody can say. */
+/** Number of payments of the order; null if the request failed. */
 async function countPayments(num: number): Promise<number | null> {
   try {
     const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId: num }, { silent: true })
@@ -51,7 +51,7 @@ const conversions = {
   },
 } as const
 
-/** Turns a general rental into an oxygen order, or the other way round. */
+/** Converts a general rental into an oxygen order, or back. */
 export async function convertOrderType(list: OrderList): Promise<void> {
   const order = await requireOneTicked(list, {
     none: '전환할 주문서를 선택해주세요.',

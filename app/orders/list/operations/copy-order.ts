@@ -2,7 +2,7 @@ import { $dialog, copyText } from '@/core'
 import type { OrderListRow } from '../order-row'
 import { orderText } from './order-text'
 
-/** Puts an order in words on the clipboard. */
+/** Copies an order to the clipboard as text. */
 export async function copyOrderData(order: OrderListRow): Promise<void> {
   try {
     if (!(await copyText(orderText(order)))) return

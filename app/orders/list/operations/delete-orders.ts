@@ -28,7 +28,7 @@ export async function confirmDeleteOrders(list: OrderList): Promise<void> {
   if (answer === 'ok') await deleteSelectedOrders(list, orders)
 }
 
-/** Moves orders into the company's trash, from where its panel brings them back. */
+/** Moves orders to the company's trash, where they can be restored. */
 async function deleteSelectedOrders(list: OrderList, orders: OrderListRow[]): Promise<void> {
   try {
     const answers = await withBusyDialog('삭제 중...', '주문서를 삭제하고 있습니다.', () =>
@@ -36,11 +36,11 @@ async function deleteSelectedOrders(list: OrderList, orders: OrderListRow[]): Pr
     )
     const failures = answers.flatMap((answer, index) => {
       if (answer.status === 'fulfilled') return []
-      // The session has ended, which the user knows.
+      // The session has ended, and the user already knows it.
       if (isReported(answer.reason)) throw answer.reason
       return `${customerName(orders[index]) || '고객'}: ${failureReason(answer.reason, '삭제 실패')}`
     })
-    // Their devices are in the store again, and the rent would still be drawn.
+    // The deletion returns their devices, but automatic transfers for the rent continue.
     const rentals = orders.filter(
       ({ hasRentalProduct, hasOxygenGenerator }, index) =>
         answers[index].status === 'fulfilled' && (hasRentalProduct || hasOxygenGenerator),

@@ -4,7 +4,7 @@ import type { OrderDialogs } from '../useOrderDialogs'
 import type { OrderList } from '../useOrderList'
 import { requireOneTicked } from './one-order'
 
-/** The claims of the order; without them it can be copied all the same. */
+/** Empty after a failure, because the order can be copied without its claims. */
 async function readClaims(orderId: number): Promise<OxygenClaim[]> {
   try {
     return (await ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true })).data
@@ -14,7 +14,7 @@ async function readClaims(orderId: number): Promise<OxygenClaim[]> {
   }
 }
 
-/** Begins a new order that is filled from the ticked one. */
+/** Opens the form for a new order, filled from the ticked one. */
 export async function duplicateOrder(list: OrderList, dialogs: OrderDialogs): Promise<void> {
   const ticked = await requireOneTicked(list, {
     none: '복사할 주문서를 선택해주세요.',

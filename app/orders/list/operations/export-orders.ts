@@ -8,7 +8,6 @@ import { kindOfTab } from '../order-tabs'
 import type { OrderList } from '../useOrderList'
 import { orderSheet } from './order-sheet'
 
-/** While it runs, its button says so and takes no click. */
 export const isExcelExporting = ref(false)
 
 type ExportKind = OrderKind | 'all'
@@ -20,10 +19,10 @@ const choices: (Choice & { value: ExportKind })[] = [
   { value: 'assistance', label: '보장구', text: '보장구\n주문서만', icon: 'wheelchair' },
 ]
 
-/** In dialogs and in the file's name. */
+/** Used in dialogs and in the file name. */
 const longLabels: Partial<Record<ExportKind, string>> = { oxygen: '산소발생기' }
 
-/** Collects the orders of the list's range and has them saved as a workbook; answers how many there are. */
+/** Saves the orders of the list's range as a workbook. Returns their number. */
 async function save(list: OrderList, kind: ExportKind, label: string): Promise<number> {
   isExcelExporting.value = true
   try {

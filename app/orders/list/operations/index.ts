@@ -1,4 +1,4 @@
-/** What the buttons of the order list do. Each asks, reports and refreshes the list by itself. */
+/** Actions of the buttons above the order list. Each shows its own dialogs and reloads the list. */
 export { convertOrderType } from './convert-order'
 export { copyOrderData } from './copy-order'
 export { confirmDeleteOrders } from './delete-orders'

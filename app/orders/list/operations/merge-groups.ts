@@ -3,7 +3,7 @@ import { normalizeNameTag } from '@/core/order/name-tag'
 import type { OrderListRow } from '../order-row'
 import { concentratorsOf, customerName, HOME, PORTABLE, typesOf, type Concentrator } from './concentrators'
 
-/** Orders of one customer that together hold a concentrator for the home and a portable one. */
+/** Orders of one customer that together contain a home and a portable concentrator. */
 export interface MergeGroup {
   name: string
   orders: MergeOrder[]
@@ -21,7 +21,7 @@ export interface MergeRequest {
   name: string
 }
 
-/** Whether two orders under one name belong to different people, by their numbers, telephones or name tags. */
+/** Whether two orders under one name belong to different people, by their numbers, phones or name tags. */
 function differ({ order: one }: MergeOrder, { order: other }: MergeOrder): boolean {
   const [tag, otherTag] = [one, other].map((order) => normalizeNameTag(order.name_tag))
   const [person, otherPerson] = [one, other].map(({ number, phone1, phone2 }) => ({
@@ -33,7 +33,7 @@ function differ({ order: one }: MergeOrder, { order: other }: MergeOrder): boole
   return Boolean(tag && otherTag && tag !== otherTag) || comparePeople(person, otherPerson) === 'different'
 }
 
-/** Orders under one name, by customer. One that may belong to either of two people belongs to none of them. */
+/** Groups orders of one name by customer. Omits an order that could belong to two people. */
 function groupByCustomer(namesakes: MergeOrder[]): MergeOrder[][] {
   const customers: MergeOrder[][] = []
   for (const order of namesakes) {

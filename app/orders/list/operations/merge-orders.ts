@@ -5,7 +5,7 @@ import { toMergeGroups, type MergeGroup, type MergeRequest } from './merge-group
 import MergeSelection from './MergeSelection.vue'
 import MergeTargets from './MergeTargets.vue'
 
-/** Which customers, then which of their orders stays; one step back leads to a fresh choice of customers. */
+/** Asks for the customers, then for the order of each that stays. Going back starts again. */
 async function askForMerge(groups: MergeGroup[]): Promise<MergeRequest[] | null> {
   const look = { width: '650px', closeOnBackdrop: true }
   for (;;) {
@@ -27,7 +27,7 @@ async function askForMerge(groups: MergeGroup[]): Promise<MergeRequest[] | null>
 const send = ({ targetOrderId, sourceOrderIds }: MergeRequest) =>
   ask('POST /mergeOrders', { targetOrderId, sourceOrderIds }, { silent: true })
 
-/** Joins orders on which one customer has a concentrator for the home and a portable one. */
+/** Merges orders of a customer who has a home and a portable concentrator. */
 export async function mergeOrders(list: OrderList): Promise<void> {
   try {
     const oxygen = await withBusyDialog('병합 가능한 주문서 검색 중...', '', () => readOxygenOrders(list))

@@ -3,7 +3,7 @@ import type { OrderListRow } from '../order-row'
 import { kindOfTab } from '../order-tabs'
 import type { OrderList } from '../useOrderList'
 
-/** The order that is ticked, for what works on exactly one. Returns and repairs are none; whatever is wrong is told. */
+/** The ticked order. If not exactly one is ticked, shows a message and returns null. Ignores returns and repairs. */
 export async function requireOneTicked(
   list: OrderList,
   words: { none: string; several: string },

@@ -12,7 +12,7 @@ import { toSplitRequest, type SplittableOrder } from './split-request'
 afterEach(() => vi.restoreAllMocks())
 
 let num = 0
-/** An oxygen order with devices of these types, "-" before one that was collected. */
+/** An oxygen order with devices of these types; "-" marks a collected one. */
 const order = (name: string, types: string, fields: Partial<OrderListRow> = {}): OrderListRow => {
   const lines = types.split(',')
   return {
@@ -32,7 +32,7 @@ describe('orders that may be merged', () => {
   test.each<[string, OrderListRow[], number[][]]>([
     ['both devices of one customer', [home('김하늘'), portable(' 김하늘 ')], [[0, 1]]],
     ['names that differ in case', [home('Kim'), portable('KIM')], []],
-    ['nobody’s', [home(''), portable('')], []],
+    ['orders without a name', [home(''), portable('')], []],
     ['two devices of one type', [home('김하늘'), home('김하늘')], []],
     ['a portable one that came back', [home('김하늘'), order('김하늘', '-휴대용')], []],
     ['namesakes by their number', [home('김하늘', one), portable('김하늘', other)], []],
@@ -48,7 +48,7 @@ describe('orders that may be merged', () => {
     ],
     ['one whose number is missing', [home('김하늘', one), portable('김하늘')], [[0, 1]]],
     [
-      'namesakes, and an order that may be of either',
+      'namesakes, and an order that could belong to either',
       [home('김하늘', one), home('김하늘', other), portable('김하늘'), portable('김하늘', one)],
       [[0, 3]],
     ],
@@ -66,7 +66,7 @@ describe('orders that may be merged', () => {
   })
 })
 
-test('only portable devices that the server can find are moved', () => {
+test('only portable devices with a product id are moved', () => {
   const unit = { model: 'P2', b_product_id: null, product_id: null, hub_product_id: null }
   const candidate = (...units: Partial<SplittableOrder['units'][number]>[]): SplittableOrder => ({
     order: { num: 3, order_name: '이바다' },
@@ -81,8 +81,8 @@ test('only portable devices that the server can find are moved', () => {
   expect(toSplitRequest(candidate({ type: '가정용', product_id: 1 }, {}))).toBeNull()
 })
 
-describe('an order in words', () => {
-  test('with all that a driver needs', () => {
+describe('an order as text', () => {
+  test('contains all that a driver needs', () => {
     const text = orderText({
       num: 1,
       orderdate: '2025-03-02T15:30:00Z',
@@ -118,7 +118,7 @@ describe('an order in words', () => {
 
   test.each<[string, Partial<OrderListRow>, string[]]>([
     [
-      'sizes and notes stand with their item',
+      'sizes and notes follow their item',
       { b_name3: '침대,휠체어', size: ',대형', note: '새것,', item_quantities: '2,x' },
       ['침대 | 새것 - 2개', '휠체어 | 대형 - 1개'],
     ],
@@ -128,7 +128,7 @@ describe('an order in words', () => {
       ['침대 | 대형 - 1개', '휠체어 - 1개'],
     ],
     [
-      'items of other sources have their place between those of the store',
+      'items of several sources keep their positions',
       { b_name3: ',휠체어,', name2: '센서,,', catalog_name: ',,장갑', item_quantities: '3,1,5' },
       ['센서 - 3개', '휠체어 - 1개', '장갑 - 5개'],
     ],
@@ -149,7 +149,7 @@ describe('an order in words', () => {
   })
 })
 
-test('the sheet of orders', () => {
+test('the exported sheet', () => {
   const { columns, rows } = orderSheet('전체_주문서', [
     {
       num: 1,
@@ -181,7 +181,7 @@ test('the sheet of orders', () => {
   expect(told(1)).toMatchObject({ 배송방법: '-', 배송상태: '', 구분: '구입', 바코드: '', 수량: 4 })
 })
 
-test('who deletes orders hears of transfers that go on paying for their devices', async () => {
+test('deleting rental orders checks for transfers that still pay for them', async () => {
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})

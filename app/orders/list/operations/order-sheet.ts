@@ -15,7 +15,7 @@ const kindLabels: Record<OrderKind, string> = {
 const barcodes = ({ bcode, product_bcode }: OrderListRow) =>
   [bcode, product_bcode].map(commaList).find((list) => list.length) ?? []
 
-/** The columns of the sheet: header, width in characters, and what stands there of an order. */
+/** The columns of the sheet: header, width in characters, and value. */
 const columns: [
   header: string,
   width: number,

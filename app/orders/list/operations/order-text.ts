@@ -5,15 +5,15 @@ import type { OrderListRow } from '../order-row'
 
 const plain = (value: unknown): string => (textOf(value) === 'null' ? '' : textOf(value))
 
-/** Entries of a list as they stand, the empty ones too. */
+/** Entries of a list, including empty ones. */
 const entries = (list: unknown): string[] => plain(list).split(',').map(plain)
 
 const itemLine = (name: string, size: string, note: string, quantity: unknown) =>
   `${[name, size, note].filter(Boolean).join(' | ')} - ${wholeNumber(quantity) || 1}개`
 
 /**
- * The items of an order, a line for each. Lists of one length have an entry for every line of the order, so that entries
- * at one place belong together; of a shorter list the first entry belongs to the first item.
+ * A line of text for each item. Lists of equal length have an entry for every line of the order, so entries at the same
+ * position belong together. The first entry of a shorter list belongs to the first item.
  */
 function itemLines(order: OrderListRow): string[] {
   const names = [order.b_name3, order.name2, order.hub_name1, order.catalog_name]
@@ -36,7 +36,7 @@ function itemLines(order: OrderListRow): string[] {
   })
 }
 
-/** An order in words, as it is sent to colleagues and drivers. */
+/** The order as text, for colleagues and drivers. */
 export function orderText(order: OrderListRow): string {
   const address = [order.addressnum, order.address, order.addressdetail].map(plain).filter(Boolean)
   const text = [

@@ -7,7 +7,7 @@ import { concentratorsOf, isConcentrator, readOxygenOrders } from './concentrato
 import { hasBothTypes, type SplittableOrder, type SplitRequest } from './split-request'
 import SplitSelection from './SplitSelection.vue'
 
-/** The list does not know about claims and products: the order itself is asked. */
+/** Loads claims and products of the order, which the list lacks. */
 async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
   const [claims, detail] = await Promise.all([
     ask('GET /oxygenClaimData/:orderId', { orderId: order.num }),
@@ -41,7 +41,7 @@ async function findSplittable(orders: OrderListRow[]): Promise<SplittableOrder[]
 const send = ({ oxygenDataId, productIds }: SplitRequest) =>
   ask('POST /separateClaim', { oxygenDataId, productIds }, { silent: true })
 
-/** Moves portable concentrators out of orders that also hold one for the home, each into an order of its own. */
+/** Moves portable concentrators into new orders, if the order also contains a home concentrator. */
 export async function splitOrder(list: OrderList): Promise<void> {
   try {
     const [oxygen, candidates] = await withBusyDialog(

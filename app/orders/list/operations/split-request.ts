@@ -1,14 +1,14 @@
 import type { OrderListRow } from '../order-row'
 import { customerName, PORTABLE, typesOf, type Concentrator } from './concentrators'
 
-/** The numbers under which the server may know a product. */
+/** The server knows a product by one of these ids. */
 interface ProductIds {
   b_product_id: number | null
   product_id: number | null
   hub_product_id: number | null
 }
 
-/** An order with concentrators of both types, and the newest claim that it has. */
+/** An order with concentrators of both types, and its newest claim. */
 export interface SplittableOrder {
   order: OrderListRow
   claim: { num: number; receipt_type?: string; status?: string }
@@ -24,7 +24,7 @@ export interface SplitRequest {
 
 export const hasBothTypes = (units: readonly Concentrator[]): boolean => typesOf(units).length > 1
 
-/** Asks for the portable concentrators of an order; null when none of them can be named. */
+/** Contains the portable concentrators of an order; null if none of them has a product id. */
 export function toSplitRequest({ order, claim, units }: SplittableOrder): SplitRequest | null {
   const productIds = units
     .filter(({ type }) => type === PORTABLE)

@@ -45,13 +45,13 @@ export function toPickedClient(record: ClientRecord): PickedClient {
   }
 }
 
-/** A client as it leaves the picker: a copy that names no telephone twice. */
+/** Copies the client for the opener. */
 export const withoutRepeatedPhone = (client: PickedClient): PickedClient => ({
   ...client,
   phone2: client.phone2 === client.phone1 ? '' : client.phone2,
 })
 
-/** Two people of one name differ in it; two entries of one person do not. */
+/** Differs for people of the same name. */
 export const clientKey = ({ name, number, id }: PickedClient): string => [name, number, id ?? ''].join('_')
 
 export const isDiabetesClient = (client: PickedClient): boolean =>

@@ -8,7 +8,7 @@ import { useEarlierOrders } from './useEarlierOrders'
 const record = { id: 7, name: '박가람', number: '651120-1000003', type: '비급여', customer_type: '당뇨' }
 const client = toPickedClient(record)
 
-test('a client is known by one class, or by two', () => {
+test('a client has one class, or two', () => {
   const labels = [
     { type: '급여', target: '감경' },
     { customer_type: '산소', sub_type: '기초' },
@@ -26,7 +26,7 @@ test.each([
   [shownPhone, '010-12', '010-12'],
 ])('%o writes %s as %s', (write, stored, shown) => expect(write(stored)).toBe(shown))
 
-test('people of one name stay apart; nobody leaves with one telephone twice', () => {
+test('people of one name have different keys; a repeated phone number is removed', () => {
   expect(new Set([1, 2, 2].map((id) => clientKey({ ...client, id }))).size).toBe(2)
   expect(withoutRepeatedPhone({ ...client, phone1: '010', phone2: '010' }).phone2).toBe('')
 })
@@ -43,7 +43,7 @@ describe('earlier diabetes orders', () => {
     ...change,
   })
 
-  test('are those of this very person, the newest first', () => {
+  test('belong to this client, the newest first', () => {
     const others = [
       order(1, { number: '651120-1000004' }),
       order(2, { order_name: '박가람A' }),
@@ -88,7 +88,7 @@ describe('earlier diabetes orders', () => {
     expect(optionsOf(orderContent(lines.slice(2), [])).some(({ enabled }) => enabled)).toBe(false)
   })
 
-  test('are not without a claim because it could not be read', async () => {
+  test('show an error if the claim could not be read, and can be loaded again', async () => {
     let isDown = true
     fakeServer({
       'GET /orders': () => ({ orders: [order(5)], total: 1 }),

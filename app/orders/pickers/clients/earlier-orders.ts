@@ -19,7 +19,7 @@ const normalizeNumber = (number: unknown): string =>
     .replace(/[^0-9a-z]/gi, '')
     .toUpperCase()
 
-/** Whether an earlier order can be asked for at all: two people of one name are told apart by their number alone. */
+/** Whether earlier orders can be found. Only the number distinguishes people of one name. */
 export const isIdentified = ({ name, number }: PickedClient): boolean =>
   textOf(name) !== '' && normalizeNumber(number) !== ''
 
@@ -31,7 +31,7 @@ function summaryOf(row: OrderListRow): string {
   return names.length > 1 ? `${names[0]} 외 ${names.length - 1}건` : names[0]
 }
 
-/** The client's own diabetes orders among those found by name, the newest first. */
+/** The client's own diabetes orders among those found by name, newest first. */
 export function earlierOrdersOf(client: PickedClient, rows: OrderListRow[]): PreviousOrderEntry[] {
   return rows
     .filter(
@@ -55,7 +55,7 @@ interface PreviewItem {
   label: string
   quantity: number
   price: number
-  /** It can be taken into a new order. */
+  /** Can be copied into a new order. */
   loadable: boolean
   source: StoredLine
 }
@@ -99,7 +99,7 @@ function claimOf(raw: DiabetesClaim): OrderContent['claim'] {
   }
 }
 
-/** What an earlier order holds. Collected lines have a negative quantity and are left out. */
+/** Omits collected lines, which have a negative quantity. */
 export function orderContent(lines: StoredLine[], [claim]: DiabetesClaim[]): OrderContent {
   return {
     items: lines.map(toItem).filter(({ quantity }) => quantity > 0),
@@ -117,7 +117,7 @@ export interface PreviewOption {
   enabled: boolean
 }
 
-/** The three things that can be taken over from an earlier order. */
+/** The three parts that can be copied from an earlier order. */
 export function optionsOf(content: OrderContent): PreviewOption[] {
   const count = loadableItems(content).length
   const { claim } = content
@@ -139,7 +139,7 @@ export function optionsOf(content: OrderContent): PreviewOption[] {
 
 const DAY_MS = 86_400_000
 
-/** How long ago a day was ("YYYY-MM-DD" both); empty when it is none. */
+/** Both days are "YYYY-MM-DD". Empty for an invalid day. */
 export function howLongAgo(day: string, today: string): string {
   const days = Math.round((Date.parse(today) - Date.parse(day)) / DAY_MS)
   if (Number.isNaN(days)) return ''

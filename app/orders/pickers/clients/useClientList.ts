@@ -5,10 +5,10 @@ import { clientKey, TARGETS, toPickedClient, type ClientType } from './client-re
 
 const TYPE_CODES: Record<ClientType, string> = { all: '', recipients: '급여', b_recipients: '비급여' }
 
-/** The company's clients, a page at a time; ticks outlast pages and searches. */
+/** The company's clients, by page. Ticks are kept across pages and searches. */
 export function useClientList() {
-  /** What the user has pressed Enter for; while somebody types, the list itself says that there is nobody. */
-  let askedFor = ''
+  /** Text submitted with Enter. Only then a dialog reports an empty result; while typing, the list does. */
+  let submitted = ''
   const list = useList({
     key: clientKey,
     ticks: 'kept',
@@ -18,7 +18,7 @@ export function useClientList() {
       const { search } = wanted
       const found = await findClients({ ...wanted, type: TYPE_CODES[type] }, request)
       const rows = found.rows.map(toPickedClient)
-      if (search && search === askedFor && !rows.length) {
+      if (search && search === submitted && !rows.length) {
         void $dialog.alert('info', '검색 결과 없음', `${search} 검색 결과가 없습니다.`)
       }
       return { ...found, rows }
@@ -30,5 +30,5 @@ export function useClientList() {
     list.search = ''
     list.sort = null
   }
-  return { list, changeType, asked: (text: string) => (askedFor = text) }
+  return { list, changeType, noteSubmitted: (text: string) => (submitted = text) }
 }

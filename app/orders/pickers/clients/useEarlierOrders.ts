@@ -18,7 +18,7 @@ interface PreviousOrderPreview {
   content: OrderContent | null
 }
 
-const everything = (): PreviousOrderParts => ({ items: true, calc: true, doctor: true })
+const allParts = (): PreviousOrderParts => ({ items: true, calc: true, doctor: true })
 
 async function findOrders(client: PickedClient): Promise<PreviousOrderEntry[]> {
   if (!isIdentified(client)) return []
@@ -31,19 +31,19 @@ async function findOrders(client: PickedClient): Promise<PreviousOrderEntry[]> {
   }
 }
 
-/** The earlier diabetes orders of a client, and what the user wants to take over from one of them. */
+/** The earlier diabetes orders of a client, and the parts to copy from one of them. */
 export function useEarlierOrders() {
   const historyClient = shallowRef<PickedClient | null>(null)
   const historyOrders = shallowRef<PreviousOrderEntry[]>([])
   const historyLoadingKey = ref<string | null>(null)
   const selectedHistoryNum = ref<number | null>(null)
-  const historyParts = ref(everything())
+  const historyParts = ref(allParts())
   const previews = reactive(new Map<number, PreviousOrderPreview>())
 
   const selected = computed(() => historyOrders.value.find(({ num }) => num === selectedHistoryNum.value))
   const preview = computed(() => selected.value && previews.get(selected.value.num))
   const options = computed(() => (preview.value?.content ? optionsOf(preview.value.content) : []))
-  /** Titles of what will be taken over; nothing while there is nothing to take. */
+  /** The parts that will be copied. */
   const chosen = computed(() =>
     options.value.filter(({ key, enabled }) => enabled && historyParts.value[key]),
   )
@@ -70,21 +70,21 @@ export function useEarlierOrders() {
     if (!known || known.error) void loadPreview(num)
   }
 
-  /** Shows the client's earlier orders; false when there are none. */
+  /** Shows the client's earlier orders; false if there are none. */
   async function open(client: PickedClient): Promise<boolean> {
     historyLoadingKey.value = clientKey(client)
     const orders = await findOrders(client)
     historyLoadingKey.value = null
     if (!orders.length) return false
     previews.clear()
-    historyParts.value = everything()
+    historyParts.value = allParts()
     historyOrders.value = orders
     historyClient.value = client
     select(orders[0].num)
     return true
   }
 
-  /** The client with the chosen parts of the selected order; null while nothing can be taken over. */
+  /** The client with the chosen parts of the selected order; null if there is nothing to copy. */
   function pick(): PreviousOrderPick | null {
     const content = preview.value?.content
     if (!historyClient.value || !selected.value || !content || !chosen.value.length) return null

@@ -1,11 +1,11 @@
 import type { List } from '@/shell/ui'
 
 /**
- * Whether a press on a row takes it. Rows that do not answer the words in the search box yet are not the ones that the
- * user means: the press then begins the search.
+ * Whether a click on a row picks it. While the rows do not match the typed search yet, a click starts the search
+ * instead.
  */
 export function acceptsPress(list: List): boolean {
-  const isAnswered = list.typed.trim() === list.search
-  if (!isAnswered) void list.reload(1)
-  return isAnswered && !list.loading
+  const isCurrent = list.typed.trim() === list.search
+  if (!isCurrent) void list.reload(1)
+  return isCurrent && !list.loading
 }

@@ -3,7 +3,7 @@ import { INSTITUTION_TYPES } from '@/clients'
 import { plainPhone } from '@/core/order/order-record'
 import type { PickedInstitution } from '../picked'
 
-/** Care facilities and suppliers; nobody orders for a building site. */
+/** Only care facilities and suppliers of assistive devices. */
 export const PICKED_TYPES = INSTITUTION_TYPES.filter(({ value }) => value <= '08')
 
 export const institutionKey = ({ company_name, company_id }: PartnerInstitution): string =>

@@ -7,9 +7,9 @@ import { institutionKey, PICKED_TYPES } from './institution'
 
 const everywhere = { favorite_filter: '', include_stats: true }
 
-/** The partner institutions that the company may use, a page at a time; ticks outlast pages and searches. */
+/** The company's partner institutions, by page. Ticks are kept across pages and searches. */
 export function useInstitutionList() {
-  /** Taken along by the next search; it begins none by itself. */
+  /** Applied by the next search. A change does not start one. */
   const type = ref(ALL_TYPES)
   const list = useList({
     key: institutionKey,
@@ -34,15 +34,15 @@ export function useInstitutionList() {
     },
   })
 
-  /** All there are, whatever is searched for. */
+  /** Total number, regardless of the search. */
   const institutionCount = ref<number>()
   async function countAll() {
     const all = { search: '', type: ALL_TYPES, area: ALL_AREAS, page: 1, perPage: 1 }
     const reply = await ask('GET /getCompany', { ...everywhere, ...all }, { silent: true }).catch(() => null)
     if (reply) institutionCount.value = reply.total ?? 0
-    tellCounted(!!reply)
+    reportCount(!!reply)
   }
-  const tellCounted = retryTogether(countAll)
+  const reportCount = retryTogether(countAll)
   if (companyKey()) void countAll()
 
   async function toggleStar(institution: PartnerInstitution) {

@@ -31,7 +31,7 @@ export function getCatalogOptionText(item: CatalogItem): string {
   return dimensions.filter(Boolean).join(' / ') || '-'
 }
 
-/** What can be chosen for a line of the item. */
+/** The options of an order line for this item. */
 export function catalogOptionChoices(item: CatalogItem): string[] {
   const { variants, dimensions } = optionsOf(item)
   const sold = listOf(variants)
@@ -45,7 +45,7 @@ export function catalogOptionChoices(item: CatalogItem): string[] {
 export const toCatalogLine = (item: CatalogItem): OrderLine =>
   lineOfShopItem(item, getCatalogSourceLabel(item.source), catalogOptionChoices(item))
 
-/** Shown where a thumbnail cannot be loaded. */
+/** Shown if a thumbnail cannot be loaded. */
 export const catalogDefaultImage = `data:image/svg+xml,${encodeURIComponent(
   `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><rect width="40" height="40" rx="4" fill="#f1f5f9"/><path d="m9 28 7-9 5 6 3-4 7 7z" fill="#cbd5e1"/><circle cx="26" cy="14" r="3" fill="#cbd5e1"/></svg>`,
 )}`
@@ -60,11 +60,11 @@ export const galleryOf = ({ main_image_url, detail_images }: CatalogItem): strin
   ...new Set([main_image_url, ...addresses(detail_images)].flatMap((address) => address || [])),
 ]
 
-/** The picture that is shown first: the details say more than the main one. */
+/** The first detail picture, if any, because it shows more than the main one. */
 export const firstPictureOf = ({ main_image_url, detail_images }: CatalogItem): string =>
   addresses(detail_images)[0] || main_image_url || ''
 
-/** An amount with its unit; 0 is one, nothing and words are none. */
+/** 0 is an amount; empty and other non-numeric values are "-". */
 export function amountText(value: unknown): string {
   const amount = value === '' || value === null || typeof value === 'boolean' ? NaN : Number(value)
   return Number.isNaN(amount) ? '-' : `${amount.toLocaleString('ko-KR')}원`

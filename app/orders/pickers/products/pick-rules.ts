@@ -1,7 +1,8 @@
 import { isSameItem, isCollected, type Item, type OrderLine } from '@/core/order/line'
 import { getCatalogSourceLabel } from './catalog-item'
 
-/** An order holds lines of one source and, as a rule, of one trade. */
+/** An order contains lines of one source and, as a rule, of one trade. */
+
 export const OWN_STOCK = 'warehouse'
 
 export const getSourceLabel = (source: string): string =>
@@ -9,13 +10,13 @@ export const getSourceLabel = (source: string): string =>
 
 const sourceOf = ({ item }: OrderLine): string => item.shop?.key ?? OWN_STOCK
 
-/** The trade that all lines share; empty when they differ or there are none. */
+/** The trade that all lines share; empty if they differ or there are none. */
 function sharedTrade(lines: readonly OrderLine[]): string {
   const trades = new Set(lines.map(({ trade }) => trade))
   return trades.size === 1 ? [...trades][0] : ''
 }
 
-/** Why a pick does not go with the lines that are there; null when it does. */
+/** The reason why an item of this source cannot be added; null if it can. */
 export function sourceConflict(lines: readonly OrderLine[], source: string): string | null {
   if (!lines.length || sourceOf(lines[0]) === source) return null
   return `현재 주문에는 ${getSourceLabel(sourceOf(lines[0]))} 품목만 추가할 수 있습니다.`
@@ -26,7 +27,7 @@ export function tradeConflict(lines: readonly OrderLine[], trade: string): strin
   return shared && shared !== trade ? `현재 주문에는 ${shared} 제품만 추가할 수 있습니다.` : null
 }
 
-/** The line that a repeated pick adds to; none in an order of mixed trades. */
+/** The line whose quantity a repeated pick raises; none in an order of mixed trades. */
 export const lineToRaise = (lines: readonly OrderLine[], item: Item, trade: string): OrderLine | undefined =>
   sharedTrade(lines)
     ? lines.find((line) => !isCollected(line) && line.trade === trade && isSameItem(line.item, item))

@@ -31,23 +31,17 @@ const shopLine = toCatalogLine({ canonical_id: 'k-1', source: 'kaha', name: '거
 
 describe('an order takes lines of one source and one trade', () => {
   test.each([
-    ['an empty order takes all', [], 'kaha', '대여', null],
+    ['an empty order accepts all', [], 'kaha', '대여', null],
     [
-      'own stock stays own stock',
+      'a shop item after own stock',
       [lineOf(bath)],
       'kaha',
       '구입',
       '현재 주문에는 내 창고 품목만 추가할 수 있습니다.',
     ],
+    ['an item of another shop', [shopLine], 'eroum', '구입', '현재 주문에는 가하 품목만 추가할 수 있습니다.'],
     [
-      'a shop stays with itself',
-      [shopLine],
-      'eroum',
-      '구입',
-      '현재 주문에는 가하 품목만 추가할 수 있습니다.',
-    ],
-    [
-      'a shop and own stock',
+      'own stock after a shop item',
       [shopLine],
       'warehouse',
       '구입',
@@ -60,7 +54,13 @@ describe('an order takes lines of one source and one trade', () => {
       '대여',
       '현재 주문에는 구입 제품만 추가할 수 있습니다.',
     ],
-    ['mixed trades take all', [lineOf(strips), lineOf(wheelchair, '대여')], 'warehouse', '대여', null],
+    [
+      'an order of mixed trades accepts all',
+      [lineOf(strips), lineOf(wheelchair, '대여')],
+      'warehouse',
+      '대여',
+      null,
+    ],
   ])('%s', (_, lines: OrderLine[], source, trade, refusal) =>
     expect(sourceConflict(lines, source) ?? tradeConflict(lines, trade)).toBe(refusal),
   )
@@ -99,14 +99,14 @@ test.each([
   expect([getCatalogOptionText({ options }), catalogOptionChoices({ options })]).toEqual([text, choices]),
 )
 
-test('amounts: 0 is one, nothing and words are none', () => {
+test('0 is an amount; empty and non-numeric values are not', () => {
   expect([0, '12000', '', null, undefined, false, '문의'].map(amountText)).toEqual([
     ...['0원', '12,000원'],
     ...['-', '-', '-', '-', '-'],
   ])
 })
 
-test('rows: colours in any form, each product once, none without a name', () => {
+test('colours are read in every format; repeated and nameless products are dropped', () => {
   expect([' a, ,b', ['a', { name: 'b' }, { code: 'c' }, null], '', null].map(normalizeField)).toEqual([
     'a, b',
     'a, b, c',
@@ -121,23 +121,20 @@ describe('a rented concentrator', () => {
   const unit = { num: 1, oxy_number: 'H-1', oxy_name: '<발생기>', oxy_status: '1', oxy_rental_name: '김하늘' }
 
   test.each([
-    ['is out', {}, true],
-    ['stands in the shop', { oxy_rental_name: '매장' }, false],
+    ['is rented out', {}, true],
+    ['is in the shop', { oxy_rental_name: '매장' }, false],
     ['has come back', { oxy_status: 0 }, false],
   ])('%s', (_, change, rented) => expect(isRentedOut({ ...unit, ...change })).toBe(rented))
 
-  test.each(['Asia/Seoul', 'America/New_York'])(
-    'names its period when both ends are known, in %s',
-    (zone) => {
-      vi.stubEnv('TZ', zone)
-      const own = { oxy_rental_start: '2026-01-05', oxy_rental_end: '2026-07-04' }
-      expect(rentalPeriod({ ...unit, ...own, rental_start: '2025-01-01', rental_end: 'x' })).toBe(
-        '2026. 1. 5. ~ 2026. 7. 4.',
-      )
-      expect(rentalPeriod({ ...unit, rental_start: '2026-01-05' })).toBe('')
-      vi.unstubAllEnvs()
-    },
-  )
+  test.each(['Asia/Seoul', 'America/New_York'])('shows its period if both ends are known, in %s', (zone) => {
+    vi.stubEnv('TZ', zone)
+    const own = { oxy_rental_start: '2026-01-05', oxy_rental_end: '2026-07-04' }
+    expect(rentalPeriod({ ...unit, ...own, rental_start: '2025-01-01', rental_end: 'x' })).toBe(
+      '2026. 1. 5. ~ 2026. 7. 4.',
+    )
+    expect(rentalPeriod({ ...unit, rental_start: '2026-01-05' })).toBe('')
+    vi.unstubAllEnvs()
+  })
 
   test('shows its last eight events as text', () => {
     const entries = Array.from({ length: 12 }, (_, num) => ({ num, notes: '<b>점검</b>' }))

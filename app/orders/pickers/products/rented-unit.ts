@@ -23,7 +23,7 @@ const OXYGEN_HISTORY_PREVIEW_LIMIT = 8
 
 const brandBold = (text: unknown) => `<b style="color:var(--brand)">${escapeHtml(text)}</b>`
 
-/** What has happened to the unit lately; empty without entries. */
+/** The latest events of the unit; empty without entries. */
 export function historyHtml(entries: OxygenHistoryEntry[], unit: OxygenDevice): string {
   if (!entries.length) return ''
   const [name, number] = [textOf(unit.oxy_name), textOf(unit.oxy_number)]

@@ -3,7 +3,7 @@ import type { Item } from '@/core/order/line'
 import { itemOfInsured, itemOfStock } from '@/core/order/line-sources'
 import { numberOf, OWN_STOCK_MIN_ID, wholeNumber } from '@/core/order/order-record'
 
-/** A row of the own-stock tab: an own item, a set, or an item of the insured list. It keeps all that the server sent. */
+/** A row of the own-stock tab: an own item, a set or an insured item. It keeps all fields of the response. */
 export interface StockRow {
   item: Item
   num?: number | string | null
@@ -32,7 +32,7 @@ export interface StockRow {
   [field: string]: unknown
 }
 
-/** Colours and sizes come as a text, a list or a list of records. */
+/** The server sends colours and sizes as text, as a list or as a list of records. */
 export function normalizeField(value: unknown): string | null {
   const textMember = (member: unknown) => typeof member === 'string' && member !== ''
   function entry(one: unknown): unknown {
@@ -108,7 +108,7 @@ export function toSetRow(item: ListedItem): StockRow {
   }
 }
 
-/** The rows that have a name, each product once. */
+/** Drops rows without a name and repeated products. */
 export function distinctRows(rows: StockRow[]): StockRow[] {
   const known = new Set<string>()
   return rows.filter(({ name2, size, color, bcode }) => {
@@ -122,7 +122,7 @@ export const stockKey = ({ num, code, bcode, name2, size, color }: StockRow): st
 
 export const isOwnStock = ({ num }: StockRow): boolean => numberOf(num) >= OWN_STOCK_MIN_ID
 
-/** A code as it is shown: diabetes supplies carry their insurance code behind it. */
+/** For diabetes supplies, the insurance code follows in brackets. */
 export function shownCode({ icode, name0 }: StockRow, code: string): string {
   const isDiabetes = name0?.startsWith('당뇨용품')
   return [code, isDiabetes && icode && `(${icode})`].filter(Boolean).join(' ')

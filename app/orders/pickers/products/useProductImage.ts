@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { $dialog, $toast, ask, failureReason, latest } from '@/core'
 import type { StockRow } from './stock-row'
 
-/** The address of a row's picture, made new each time so that a replaced picture is fetched anew. */
+/** The URL differs each time, so that the browser does not show a replaced picture from its cache. */
 async function getImageUrl({ num, code }: StockRow): Promise<string | null> {
   if (!num && !code) return null
   const wanted = { productId: num || '', code: code || '' }

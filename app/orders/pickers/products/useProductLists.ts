@@ -14,7 +14,7 @@ import {
   type StockRow,
 } from './stock-row'
 
-/** A category button that is pressed. All but the sets filter by searching for their name. */
+/** The chosen category. All except sets filter by a search for their name. */
 export interface CategoryChoice {
   group: 'sets' | 'goods' | 'oxygen' | 'assistive'
   value: string
@@ -39,7 +39,7 @@ async function findStock(search: string, onlySets: boolean, request: ListRequest
   return distinctRows([...own.map(toOwnRow), ...insured.map(toInsuredRow)])
 }
 
-/** What the product picker lists: own stock with the insured list, or the catalogue of a supplier shop. */
+/** Lists of the product picker: own stock with the insured list, or the catalogue of a supplier shop. */
 export function useProductLists(onOxygenShown: () => void, category?: CategoryChoice) {
   const sourceTab = ref(OWN_STOCK)
   const isOwnStockTab = computed(() => sourceTab.value === OWN_STOCK)
@@ -58,11 +58,11 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
       if (rows.length || search === NEW_ITEMS || !(search || onlySets)) return rows
       const text = onlySets ? '세트 품목이 없습니다.' : `'${search}' 검색어에 해당하는 제품이 없습니다.`
       void $dialog.alert('info', '검색 결과 없음', text)
-      // A search in vain leaves what was found before.
+      // A search without results keeps the previous rows.
       return onlySets ? rows : stock.found
     },
   })
-  /** What is typed takes the place of a category, which is itself a search; sets stay sets. */
+  /** A typed search replaces the chosen category, except for sets. */
   const choice = computed(() =>
     stock.filter.onlySets || pressed.value?.value === stock.search ? pressed.value : null,
   )
@@ -93,7 +93,7 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
   function switchSourceTab(tab: string) {
     if (tab === sourceTab.value) return
     sourceTab.value = tab
-    // The category of the own stock is still in force, and it is a search.
+    // The chosen category of the own stock still applies, as a search.
     if (isOwnStockTab.value) stock.search = choice.value?.value ?? ''
     else {
       catalog.search = ''
@@ -102,7 +102,7 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
     }
   }
 
-  /** A second press on a category lets it go. */
+  /** A second click on a category clears it. */
   function chooseCategory(group: CategoryChoice['group'], value: string) {
     const isChosen = choice.value?.group === group && choice.value.value === value
     pressed.value = isChosen || !value ? null : { group, value }

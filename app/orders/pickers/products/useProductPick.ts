@@ -12,7 +12,7 @@ import type { useRentalCheck } from './useRentalCheck'
 
 const showToast = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text)
 
-/** Colours and sizes to choose from: own items bring them along, the brand site knows those of the insured list. */
+/** Colours and sizes to choose from. Own items contain them; those of insured items are loaded. */
 async function choicesOf({ item }: StockRow): Promise<Pick<Item, 'colors' | 'sizes'>> {
   if (item.from === 'stock') return item
   try {
@@ -38,12 +38,12 @@ interface Opener {
   raised: (line: OrderLine) => void
 }
 
-/** Turns picked rows into order lines, or says why not. */
+/** Turns picked rows into order lines, or shows why it cannot. */
 export function useProductPick(opener: Opener, rental: ReturnType<typeof useRentalCheck>) {
   let isOpen = true
   onBeforeUnmount(() => (isOpen = false))
 
-  /** One pick after the other: a double click finds the line that the first one made. */
+  /** Picks run one after the other, so that the second click of a double click finds the line of the first. */
   let picks = Promise.resolve()
   function inTurn(pick: () => Promise<void> | void): Promise<void> {
     picks = picks.then(async () => {
@@ -53,7 +53,7 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
     return picks
   }
 
-  /** The way a row is taken; null while the user has yet to choose. */
+  /** Sale or rental; null until the user has chosen. */
   const tradeOf = (row: StockRow) =>
     (row.target === EITHER_TRADE ? row.selected_target || null : row.target) as Trade | null
 
@@ -90,7 +90,7 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
   }
 
   return {
-    /** The row as it was when it was pressed. */
+    /** Picks the row as it was at the time of the click. */
     productDetail: (row: StockRow) => {
       const pressed = { ...row }
       return inTurn(async () => {

@@ -24,7 +24,7 @@ async function fetchHistory(oxy_number: string): Promise<OxygenHistoryEntry[]> {
   }
 }
 
-/** A stock item of a concentrator is one physical unit: before it is ordered, nobody else may have it. */
+/** A concentrator in stock is one physical unit, so it cannot be ordered while it is rented out. */
 export function useRentalCheck() {
   /** The company's units by their number. */
   const oxygenRentalMap = shallowRef(new Map<string, OxygenDevice>())
@@ -34,7 +34,7 @@ export function useRentalCheck() {
     const numbered = units.filter(({ oxy_number }) => String(oxy_number ?? '').trim())
     oxygenRentalMap.value = new Map(numbered.map((unit) => [String(unit.oxy_number).trim(), unit]))
   }
-  /** A failure leaves the marks in the list as they were. */
+  /** After a failure, the list keeps its marks. */
   const loadOxygenRentalMap = () => fetchUnits().then(keepUnits, () => {})
 
   const isUnit = (row: StockRow) => oxygenRentalMap.value.has(unitNumberOf(row))
@@ -43,7 +43,7 @@ export function useRentalCheck() {
     return unit !== undefined && isRentedOut(unit)
   }
 
-  /** Whether the pick goes on. The server is asked every time. */
+  /** Whether the unit can be ordered, according to the server's current data. */
   async function checkOxygenRental(row: StockRow): Promise<boolean> {
     const number = unitNumberOf(row)
     if (!number) return true
@@ -71,7 +71,7 @@ export function useRentalCheck() {
     return false
   }
 
-  /** The rented units of one rental as they are now; all of them are needed to know what a stop would end. */
+  /** Reloads the rented units of one rental, to know what a stop would end. */
   async function rentedDevicesOfRental({ rental_id }: OxygenDevice): Promise<OxygenDevice[]> {
     if (!rental_id) return []
     const units = await fetchUnits()
