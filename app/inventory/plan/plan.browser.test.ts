@@ -97,7 +97,7 @@ test('changes of a colleague are kept; for the same shelf, the user decides', as
   await saveElsewhere([mine, theirs])
   await drag(page.locator('.ShelfElement header'), 20, 0)
   await press('저장')
-  await dialog('저장 완료').getByText('다른 사용자이').waitFor()
+  await dialog('저장 완료').getByText('다른 사용자가').waitFor()
   await press('확인')
   expect(stored()).toMatchObject([{ x: mine.x + 20 }, { id: 'generic_9' }])
 
@@ -115,7 +115,7 @@ test('changes of a colleague are kept; for the same shelf, the user decides', as
   expect(await question.getByRole('button', { name: '저장', exact: true }).isDisabled()).toBe(true)
   await question.getByRole('tablist', { name: '벽' }).getByText('내 도면').click()
   await question.getByRole('button', { name: '저장', exact: true }).click()
-  await dialog('저장 완료').getByText('다른 사용자이').waitFor()
+  await dialog('저장 완료').getByText('다른 사용자가').waitFor()
   await press('확인')
   expect(stored()).toMatchObject([
     { shelfName: 'B', x: mine.x },
