@@ -182,6 +182,21 @@ test('a run that pauses between its requests reports only its end', async () => 
   expect([told(), dialogRequests.length]).toEqual([['error: 발행 실패, 1건을 발행하지 못했습니다.'], 0])
 })
 
+test('what follows a dialog is done even if the user has left it while it stored', async () => {
+  const check = () => ask('DELETE /thebill/deleteMember', { memberId: 'M1' }, silent).then(() => null)
+  const answer = vi.fn()
+  const open = () => $dialog.prompt({ title: '메모', value: '해지', ok: '저장', check }).then(answer)
+  show(() => h(UiButton, { onClick: open }, () => '열기'))
+  await press('열기')
+  await press('저장')
+  await pass(11)
+  await escape()
+  expect([dialogRequests.length, answer.mock.calls]).toEqual([0, []])
+  respond()
+  await pass(1)
+  expect(answer.mock.calls).toEqual([['해지']])
+})
+
 test('a closed window does not end a download that was started in it', async () => {
   const open = ref(true)
   const saved = vi.fn()
