@@ -107,7 +107,7 @@ export const isOneDevice = (item: Item): boolean =>
   item.from === 'stock' && item.barcode !== '' && isOxygenGenerator(item)
 
 /** What was cut off while a number is being typed: 3, 1, 12 must not lose the second and third barcode. */
-const cutUnits = new WeakMap<OrderLine, Unit[]>()
+const removedUnits = new WeakMap<OrderLine, Unit[]>()
 
 /**
  * Sets how many are ordered, at least one; barcodes, sizes, colours and notes follow. A number that cannot be meant
@@ -117,37 +117,37 @@ export function setQuantity(line: OrderLine, value: unknown): boolean {
   const quantity = Math.max(1, wholeNumber(value))
   const isRefused = quantity > MAX_QUANTITY || (isOneDevice(line.item) && quantity > line.quantity)
   if (isRefused || isCollected(line)) return false
-  const known = [...line.units, ...(cutUnits.get(line) ?? [])]
+  const known = [...line.units, ...(removedUnits.get(line) ?? [])]
   const count = unitCount(line, quantity)
   line.units = Array.from({ length: count }, (_, at) => known[at] ?? { ...(known.at(-1) ?? emptyUnit()) })
-  cutUnits.set(line, known.slice(count))
+  removedUnits.set(line, known.slice(count))
   ;(line as { quantity: number }).quantity = quantity
   return true
 }
 
 /** The number is settled (the field was left): what it cut off is let go. */
-export const settleQuantity = (line: OrderLine): void => void cutUnits.delete(line)
+export const commitQuantity = (line: OrderLine): void => void removedUnits.delete(line)
 
 /** One more of a line, with what is known of it. The first entry without a barcode is the piece that was meant. */
 export function addPiece(line: OrderLine, piece: Partial<Unit> = {}): boolean {
   const free = piece.barcode ? line.units.find((unit) => !unit.barcode) : undefined
   if (free) return Boolean(Object.assign(free, piece))
   if (!setQuantity(line, line.quantity + 1)) return false
-  settleQuantity(line)
+  commitQuantity(line)
   if (hasUnits(line)) line.units[line.units.length - 1] = { ...firstUnit(line.item), ...piece }
   return true
 }
 
 /** How many pieces were scanned of a line that came without barcodes and has one entry for all. */
-const scans = new WeakMap<OrderLine, number>()
+const scanCounts = new WeakMap<OrderLine, number>()
 
 /** A scanned piece is one that is ordered already and was not scanned yet, else one more. */
 export function scanPiece(line: OrderLine, piece: Unit): boolean {
   const isFirst = !hasUnits(line) && line.units.some(({ barcode }) => !barcode)
-  const count = isFirst ? 0 : scans.get(line)
+  const count = isFirst ? 0 : scanCounts.get(line)
   const isMeant = Boolean(count) && count! < line.quantity
   if (!isMeant && !addPiece(line, piece)) return false
-  if (count !== undefined) scans.set(line, count + 1)
+  if (count !== undefined) scanCounts.set(line, count + 1)
   return true
 }
 

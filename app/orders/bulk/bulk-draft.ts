@@ -1,6 +1,6 @@
 import { $globalState, companyKey, readKept, todayInKorea, useKeptText } from '@/core'
 import { lineOfKept } from '@/core/order/line-sources'
-import { noteStoredOrder } from '../shared/order-delivery'
+import { noteKnownOrder } from '../shared/store-order'
 import { createEmptyRow, isBlank, isSent, isUntouched, type BulkOrderRow } from './bulk-row'
 
 /** The table as kept in `localStorage`. */
@@ -44,7 +44,7 @@ export function useBulkDraft(current: () => BulkOrderDraft) {
   async function loadFromStorage() {
     const draft = await readKept(key, what, readDraft)
     // These orders must not be mistaken for one whose response was lost.
-    for (const row of draft?.rows ?? []) if (row._delivery.orderId) noteStoredOrder(row._delivery.orderId)
+    for (const row of draft?.rows ?? []) if (row._delivery.orderId) noteKnownOrder(row._delivery.orderId)
     return draft
   }
 

@@ -3,7 +3,7 @@ import { $globalState } from '@/core'
 import type { OrderLine } from '@/core/order/line'
 import { itemOfStock, linesOfSet, lineOfItem } from '@/core/order/line-sources'
 import { kindOfLines } from '@/core/order/line-kinds'
-import { newDelivery } from '../shared/order-delivery'
+import { newSubmission } from '../shared/store-order'
 import { readDraft, toDraft } from './bulk-draft'
 import { buildOrderData, newClientsOf } from './bulk-order-body'
 import {
@@ -126,7 +126,7 @@ test('customers with a number are checked once each', () => {
 
 test('a draft keeps input and sent rows, but no errors or ticks', () => {
   const rows = [
-    row({ name: '가', _status: 'success', _delivery: { ...newDelivery(), orderId: 7 } }),
+    row({ name: '가', _status: 'success', _delivery: { ...newSubmission(), orderId: 7 } }),
     row({ id: 4, products: [line()], _status: 'error', _errorMsg: '품목 필수', _selected: true }),
   ]
   const text = JSON.stringify(toDraft(rows, 5))

@@ -2,7 +2,7 @@ import { stableStringify, todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addPiece, isSameItem, type OrderLine } from '@/core/order/line'
 import { isOxygenItem, isRental } from '@/core/order/line-kinds'
-import { newDelivery, type Delivery } from '../shared/order-delivery'
+import { newSubmission, type OrderSubmission } from '../shared/store-order'
 import { textOf } from '@/core/order/order-record'
 import { shownPhone } from '../shared/phone'
 
@@ -29,7 +29,7 @@ export interface BulkOrderRow {
   _status: 'pending' | 'submitting' | 'success' | 'error'
   _errorMsg: string
   _selected: boolean
-  _delivery: Delivery
+  _delivery: OrderSubmission
 }
 
 export type PickedRecord = Partial<PickedClient> & { centername?: string; resident?: string; email?: string }
@@ -52,7 +52,7 @@ export const createEmptyRow = (id: number): BulkOrderRow => ({
   _status: 'pending',
   _errorMsg: '',
   _selected: false,
-  _delivery: newDelivery(),
+  _delivery: newSubmission(),
 })
 
 export const isSent = (row: BulkOrderRow): boolean => row._status === 'success'

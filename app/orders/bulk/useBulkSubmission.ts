@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import { $dialog, $notify, escapeHtml, failureReason, session, type HttpError } from '@/core'
-import { deliver, StillUnderWay } from '../shared/order-delivery'
+import { StillProcessingError, storeOrder } from '../shared/store-order'
 import type { StockWarning } from '@/core/order/order-record'
-import { aboutMany, registerNewClients } from '../shared/register-clients'
+import { questionForMany, registerNewClients } from '../shared/register-clients'
 import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
 import type { BulkDraft } from './bulk-draft'
 import { buildOrderData, newClientsOf } from './bulk-order-body'
@@ -66,7 +66,7 @@ export function useBulkSubmission(
 
     submittedCount.value = failedCount.value = 0
     totalToSubmit.value = waiting.length
-    const unregistered = await registerNewClients(newClientsOf(waiting), aboutMany)
+    const unregistered = await registerNewClients(newClientsOf(waiting), questionForMany)
     if (!unregistered) return
     if (unregistered.length) {
       const names = unregistered.map(({ name }) => name).join(', ')
@@ -95,14 +95,14 @@ export function useBulkSubmission(
     else {
       row._status = 'submitting'
       try {
-        const stored = await deliver(buildOrderData(row), row._delivery, draft.saveToStorage)
+        const stored = await storeOrder(buildOrderData(row), row._delivery, draft.saveToStorage)
         if (stored) {
           Object.assign(row, { _status: 'success', _errorMsg: '' })
           warnings.push(...(stored.stockWarnings ?? []))
         } else fail(row, '저장 여부 확인 필요')
       } catch (error) {
         console.error('대량주문 제출 실패:', (error as Error).message)
-        const isUnderWay = error instanceof StillUnderWay
+        const isUnderWay = error instanceof StillProcessingError
         fail(row, isUnderWay ? error.message : failureReason(error, FAILED))
         if (!isUnderWay) state = stateOf(error)
       }

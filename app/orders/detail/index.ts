@@ -9,7 +9,7 @@ export { sendAccount } from './payments/accounts'
 export * from './payments/payment-entry'
 export { default as PaymentList } from './payments/PaymentList.vue'
 export { fieldsOf } from '../shared/order-fields'
-export { openMessage, openOrderDocuments, paperOrder } from './record/paper-order'
+export { documentProps, openMessage, openOrderDocuments } from './record/open-documents'
 export {
   createOrder,
   provideOrder,

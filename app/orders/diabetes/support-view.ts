@@ -202,7 +202,7 @@ export function summaryOf(calc: DiabetesCalc, { days, items, sensor, totals }: S
 }
 
 /** The lines whose quantity differs from the most that is covered, with that quantity. */
-export function quantityMatches(view: SupportView): [line: OrderLine, quantity: number][] {
+export function quantityCorrections(view: SupportView): [line: OrderLine, quantity: number][] {
   if (view.usesSensors) {
     const most = view.sensor ? coveredSensors(view.sensor) : 0
     const line = view.sensorLine

@@ -4,7 +4,7 @@ import type { PickedClient } from '../pickers/picked'
 import type { ClaimCopyEntry } from '../shared/claim-copy'
 import { addressesOf, type Addresses } from '../shared/addresses'
 import type { OrderLine } from '@/core/order/line'
-import { newDelivery, type Delivery } from '../shared/order-delivery'
+import { newSubmission, type OrderSubmission } from '../shared/store-order'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 
 /**
@@ -34,7 +34,7 @@ export interface OrderDraft {
   /** Customer of the copied order. Its claim and resident number are stored only for this person. */
   copiedFrom: CustomerIdentity | null
   lastClient: PickedClient | null
-  delivery: Delivery
+  delivery: OrderSubmission
 }
 
 export interface CustomerIdentity {
@@ -149,7 +149,7 @@ export function blankDraft(today: string, manager: string): OrderDraft {
     claimHistoryForCopy: [],
     copiedFrom: null,
     lastClient: null,
-    delivery: newDelivery(),
+    delivery: newSubmission(),
   }
 }
 

@@ -2,10 +2,10 @@ import { computed } from 'vue'
 import { ask } from '@/core'
 import {
   claimGroupsOf,
-  followLines,
+  claimRecordOf,
   nearestClaim,
+  syncWithLines,
   toClaimEntry,
-  writtenClaim,
   type ClaimCopyEntry,
 } from '../shared/claim-copy'
 import { copyLines } from '@/core/order/line-sources'
@@ -30,7 +30,7 @@ export function useClaimCopy(draft: OrderDraft, lines: OrderLines) {
 
   function syncOxygenProductsToClaims() {
     if (draft.isCopyMode)
-      draft.claimHistoryForCopy.forEach((claim) => followLines(claim, draft.store_products))
+      draft.claimHistoryForCopy.forEach((claim) => syncWithLines(claim, draft.store_products))
   }
   lines.onLinesChanged(syncOxygenProductsToClaims)
 
@@ -47,7 +47,7 @@ export function useClaimCopy(draft: OrderDraft, lines: OrderLines) {
 
   async function createClaim(claim: ClaimCopyEntry, orderId: number): Promise<void> {
     const silent = { silent: true }
-    const { data } = await ask('POST /oxygenClaimData', { orderId, ...writtenClaim(claim) }, silent)
+    const { data } = await ask('POST /oxygenClaimData', { orderId, ...claimRecordOf(claim) }, silent)
     for (const group of claimGroupsOf(claim)) {
       await ask('POST /claimGroup', { oxygenDataId: data.oxygenDataId, ...group }, silent).catch((error) =>
         console.error('청구 그룹 등록 실패:', (error as Error).message),

@@ -13,9 +13,9 @@ import {
   type HttpError,
 } from '@/core'
 import { OXYGEN_ELIGIBILITIES } from '@/clients'
-import { deliver, StillUnderWay, type Delivered } from '../shared/order-delivery'
+import { StillProcessingError, storeOrder, type SubmittedOrder } from '../shared/store-order'
 import { plainPhone, type RentalType } from '@/core/order/order-record'
-import { aboutOne, CUSTOMER_TYPES, registerNewClients } from '../shared/register-clients'
+import { CUSTOMER_TYPES, questionForOne, registerNewClients } from '../shared/register-clients'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
 import { confirmDeletedItems } from './deleted-items'
@@ -120,7 +120,7 @@ export function useSubmission(form: {
 
     const isKnownByNumber = client.name && client.number
     const unregistered = isKnownByNumber
-      ? await registerNewClients([newClientOf(kind)], aboutOne, eligibilityOf(kind))
+      ? await registerNewClients([newClientOf(kind)], questionForOne, eligibilityOf(kind))
       : []
     if (!unregistered) return
 
@@ -162,7 +162,7 @@ export function useSubmission(form: {
    * Stores the order. The form stays usable meanwhile, and input typed during the request is stored on request. Returns
    * null if anything was not stored; the user knows why.
    */
-  async function store(kind: RentalType): Promise<Delivered | null> {
+  async function store(kind: RentalType): Promise<SubmittedOrder | null> {
     try {
       for (;;) {
         const fault = faultOf(draft, kind)
@@ -171,7 +171,7 @@ export function useSubmission(form: {
           return null
         }
         const order = toOrderRecord(draft, kind, form.diabetesResults())
-        const stored = await notifyWhenSlow(deliver(order, draft.delivery, form.keep))
+        const stored = await notifyWhenSlow(storeOrder(order, draft.delivery, form.keep))
         if (!stored) return null
         form.commentAdd()
         const now = toOrderRecord(draft, kind, form.diabetesResults())
@@ -208,7 +208,7 @@ export function useSubmission(form: {
     if (status === 401) return
     console.error('주문 저장 실패:', error.message)
     const unclear = (text: string) => $dialog.alert('warning', '주문 저장 결과를 확인해주세요', text)
-    if (error instanceof StillUnderWay) return unclear(error.message)
+    if (error instanceof StillProcessingError) return unclear(error.message)
     if (isOutcomeUnknown(error)) {
       const text =
         '서버가 저장 결과를 알려주지 않았습니다.\n다시 저장하면 저장되었는지 먼저 확인하므로 두 번 저장되지 않습니다.'
@@ -226,7 +226,7 @@ export function useSubmission(form: {
 
   /** Stores memo, pictures and claims. The order stays stored if they fail, and a notice names them. */
   async function storeExtras(
-    { orderId, stockWarnings }: Delivered,
+    { orderId, stockWarnings }: SubmittedOrder,
     kind: RentalType,
     missing: unknown[],
   ): Promise<void> {

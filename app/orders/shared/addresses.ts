@@ -36,7 +36,7 @@ export const addressesOf = (record: object): Addresses => ({
  * Handlers for the fields of one address. Typing another address clears the postcode, unless that was typed right before: then it
  * belongs to the new address.
  */
-export function keepPostcodeTrue(postcode: Ref<string>) {
+export function clearStalePostcode(postcode: Ref<string>) {
   let typed = ''
   return {
     postcodeChanged: ({ target }: Event) => void (typed = (target as HTMLInputElement).value),
@@ -45,7 +45,7 @@ export function keepPostcodeTrue(postcode: Ref<string>) {
       typed = ''
     },
     /** For `focusout` of the element around the fields. */
-    left({ target, currentTarget, relatedTarget }: FocusEvent) {
+    focusLeft({ target, currentTarget, relatedTarget }: FocusEvent) {
       // The field stays active while another window has the focus, such as the one the address is copied from.
       const isInside = (currentTarget as Element).contains(relatedTarget as Node | null)
       if (!isInside && target !== document.activeElement) typed = ''

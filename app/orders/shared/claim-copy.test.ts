@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import {
   claimGroupsOf,
-  followLines,
+  claimRecordOf,
   nearestClaim,
+  syncWithLines,
   toClaimEntry,
-  writtenClaim,
   type PrescriptionData,
   type StoredClaim,
 } from './claim-copy'
@@ -92,7 +92,7 @@ test.each<[string, StoredClaim, OrderLine[], Partial<PrescriptionData>, object]>
   ],
 ])('a copied claim follows the order: %s', (_, claim, lines, data, expected) => {
   const entry = toClaimEntry(claim)
-  followLines(entry, lines)
+  syncWithLines(entry, lines)
   expect(entry.prescriptionData).toMatchObject(data)
   expect(entry.receiptType).toBe(entry.prescriptionData.receiptType)
   expect(usage(entry)).toMatchObject(expected)
@@ -115,7 +115,7 @@ test('what is written begins anew: first stage, no documents, plain numbers, loc
     status: '청구완료',
     tax_invoice: '2024',
   })
-  expect(writtenClaim(entry)).toMatchObject({
+  expect(claimRecordOf(entry)).toMatchObject({
     residentNumber: '5203142000001',
     phone: '01000001001',
     doctorLicense: '123',

@@ -159,7 +159,7 @@ function concentratorsOf(lines: readonly OrderLine[]) {
 const deviceNumber = (line: OrderLine | undefined) => line?.units[0].barcode || line?.item.name || ''
 
 /** Brings the entry in step with the concentrators on the order. What is filled in already stays where it still fits. */
-export function followLines(entry: ClaimCopyEntry, lines: readonly OrderLine[]): void {
+export function syncWithLines(entry: ClaimCopyEntry, lines: readonly OrderLine[]): void {
   const { home, mobile } = concentratorsOf(lines)
   const data = entry.prescriptionData
   const receiptType: ReceiptType = home ? (mobile ? '동시접수' : '가정용') : mobile ? '휴대용' : ''
@@ -191,7 +191,7 @@ export function followLines(entry: ClaimCopyEntry, lines: readonly OrderLine[]):
 }
 
 /** The new claim as the server takes it: the source's counts and periods at the first stage, without documents. */
-export function writtenClaim(entry: ClaimCopyEntry): OxygenClaimRecord {
+export function claimRecordOf(entry: ClaimCopyEntry): OxygenClaimRecord {
   const data = entry.prescriptionData
   const flag = (value: unknown) => (value ? 1 : 0)
   const numbered = (name: string, items: boolean[]) =>

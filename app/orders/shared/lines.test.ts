@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import {
   addPiece,
+  commitQuantity,
   emptyUnit,
   isSameItem,
   scanPiece,
   setQuantity,
-  settleQuantity,
   sumOfLines,
   type OrderLine,
 } from '@/core/order/line'
@@ -221,7 +221,7 @@ describe('a quantity', () => {
     setQuantity(line, '12')
     expect(line.units.map(({ barcode }) => barcode).join('')).toBe('BCCCCCCCCCCC')
     setQuantity(line, 1)
-    settleQuantity(line)
+    commitQuantity(line)
     setQuantity(line, 2)
     expect(line.units.map(({ barcode }) => barcode)).toEqual(['B', 'B'])
   })

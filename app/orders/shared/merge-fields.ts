@@ -36,7 +36,7 @@ const LABELS: Record<keyof OrderFields, string> = {
   delivery_time: '배송요청 시간',
 }
 
-const written = (name: keyof OrderFields, { [name]: value }: OrderFields) =>
+const displayValue = (name: keyof OrderFields, { [name]: value }: OrderFields) =>
   name === 'delivery_method'
     ? deliveryMethodLabel(value)
     : name === 'delivery_status'
@@ -87,8 +87,8 @@ export function mergeFields(base: OrderFields, mine: OrderFields, theirs: OrderF
   }
   const conflictOf = (name: Name): Conflict => ({
     label: LABELS[name],
-    theirs: written(name, theirs),
-    mine: written(name, mine),
+    theirs: displayValue(name, theirs),
+    mine: displayValue(name, mine),
   })
   return { merged, conflicts: conflicts.map(conflictOf), base: next }
 }

@@ -32,10 +32,10 @@ async function register(client: ClientOfOrder, eligibility: string): Promise<boo
 
 const QUESTION = '고객 등록도 함께 진행하시겠습니까?'
 /** The question about the customer of one order. */
-export const aboutOne = ([{ name, number }]: ClientOfOrder[]): string =>
+export const questionForOne = ([{ name, number }]: ClientOfOrder[]): string =>
   `<b>${escapeHtml(name)}</b> (${escapeHtml(number)}) 님은<br>등록되지 않은 신규 고객입니다.<br><br>${QUESTION}`
 /** The question about those of many orders. */
-export const aboutMany = (clients: ClientOfOrder[]): string =>
+export const questionForMany = (clients: ClientOfOrder[]): string =>
   ['다음 고객이 등록되지 않은 신규 고객입니다.<br>']
     .concat(clients.map(({ name, number }) => `<b>${escapeHtml(name)}</b> (${escapeHtml(number)})`))
     .concat(`<br>${QUESTION}`)

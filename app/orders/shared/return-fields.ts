@@ -3,7 +3,7 @@ import { todayInKorea } from '@/core'
 /** Whoever registers a return says when, who and why. `ReturnFields.vue` asks it. */
 export interface ReturnEntry {
   date: string
-  /** A name of the staff, `NOBODY` or `SOMEBODY_ELSE`. */
+  /** A name of the staff, `UNASSIGNED` or `OTHER_PERSON`. */
   manager: string
   typedManager: string
   reason: string
@@ -16,22 +16,22 @@ export interface ReturnFacts {
   returnReason: string
 }
 
-export const NOBODY = '미지정'
-export const SOMEBODY_ELSE = '직접입력'
+export const UNASSIGNED = '미지정'
+export const OTHER_PERSON = '직접입력'
 export const OTHER_REASON = '기타'
 export const RETURN_REASONS = ['계약만료', '고장', '사망', OTHER_REASON]
 
 /** Today, by the signed-in user where the staff list knows the name. */
 export const newReturnEntry = (staff: readonly string[], signedIn: string): ReturnEntry => ({
   date: todayInKorea(),
-  manager: staff.includes(signedIn) ? signedIn : NOBODY,
+  manager: staff.includes(signedIn) ? signedIn : UNASSIGNED,
   typedManager: '',
   reason: '',
   otherReason: '',
 })
 
 const managerOf = ({ manager, typedManager }: ReturnEntry) =>
-  manager === SOMEBODY_ELSE ? typedManager.trim() : manager
+  manager === OTHER_PERSON ? typedManager.trim() : manager
 
 /** The first thing that is missing; empty when nothing is. Some returns may leave the `other` reason unexplained. */
 export function missingReturnField(

@@ -36,7 +36,7 @@ export async function changeRental(order: StoredOrderState, change: keyof typeof
     // Bank transfers continue after the stop, so the user is told.
     if (change === 'stop') void tellRunningTransfers([id])
     await $dialog.alert('success', done, message ?? '', { closeOnBackdrop: false })
-    order.tell.orderUpdated()
+    order.notify.orderUpdated()
   } catch (error) {
     if (!isReported(error)) {
       const reason = failureReason(error, failed)

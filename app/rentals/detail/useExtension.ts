@@ -53,7 +53,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
 
   /** Returns whether the extension and its payment are stored. */
   function extend(typed: number | null): Promise<boolean | undefined> {
-    return order.alone(async () => {
+    return order.runExclusive(async () => {
       const earlier = await readPending()
       if (earlier) {
         const text = `지난 연장의 결제(${describePayment(earlier.payment)})를 이력에 저장했습니다. 더 연장하려면 다시 눌러주세요.`
@@ -174,7 +174,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     }
   }
   function recordMissing(): Promise<boolean | undefined> {
-    return order.alone(resume)
+    return order.runExclusive(resume)
   }
 
   return state

@@ -10,7 +10,7 @@ const readCollection = (orderId: number) => ask('GET /checkReturnStatus/:orderId
 /** Orders with their payments, memos, returns, repairs and collections. */
 export const orderWrites = {
   'POST /orderDetailsBatch': 'read',
-  /** Has a key of its own, see `orders/shared/order-delivery`. */
+  /** Has its own key, see `orders/shared/store-order`. */
   'POST /order': 'manual',
   'PUT /order/:id': {
     async isApplied({ id, products, orderdate, diabetesClaimInfo: _, ...fields }) {

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { $dialog, emitPageEvent } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { createOrder, type OrderNews } from '../record/stored-order'
+import { createOrder, type OrderEvents } from '../record/stored-order'
 import type { Claim } from './useClaim'
 import { useClaimStatus } from './useClaimStatus'
 
@@ -23,7 +23,7 @@ test('a rejection is recorded once, though its state could not be stored at firs
       if (isDown) throw refusal(500)
     },
   })
-  const order = createOrder(7, { claimStatusChanged: told } as unknown as OrderNews)
+  const order = createOrder(7, { claimStatusChanged: told } as unknown as OrderEvents)
   const claim = { kind: 'oxygen', latest: { num: 3 }, loadRejects: async () => {} } as unknown as Claim
   const status = useClaimStatus(order, claim)
 
@@ -40,7 +40,7 @@ test('a rejection is recorded once, though its state could not be stored at firs
 })
 
 test('an order shows that its claims are complete, whoever completed them', () => {
-  const status = useClaimStatus(createOrder(7, {} as OrderNews), {} as Claim)
+  const status = useClaimStatus(createOrder(7, {} as OrderEvents), {} as Claim)
   emitPageEvent('claim-display-status-completed', { orderIds: [8] })
   expect(status.current).toBe('미청구')
   emitPageEvent('claim-display-status-completed', { orderIds: [7, 8] })

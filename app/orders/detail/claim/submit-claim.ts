@@ -336,7 +336,7 @@ export function claimSubmission(
       if (data?.prescriptionData) await storeExtracted('assistance-prescription-data', data.prescriptionData)
       if (data?.purchaseData) await storeExtracted('assistance-purchase-data', data.purchaseData)
       if (end.result.notice) await $dialog.alert('info', `${step} 안내`, end.result.notice)
-      if (step === '청구등록' && end.isRecorded) order.tell.claimStatusChanged('청구완료')
+      if (step === '청구등록' && end.isRecorded) order.notify.claimStatusChanged('청구완료')
       const text = `${name()}님의 ${label} ${step}이 완료되었습니다.`
       if (end.isRecorded)
         tell('success', `${step} 완료`, text, step === '청구등록' ? '청구 처리 완료' : undefined)

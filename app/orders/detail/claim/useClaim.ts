@@ -40,7 +40,7 @@ const reads = {
   assistance: (orderId: number) => ask('GET /assistanceClaimData/:orderId', { orderId }, silent),
 }
 /** The claims of an order, the newest first, and what the client's card says of the insurance. */
-async function readFacts(
+async function fetchClaims(
   kind: ClaimKind,
   orderId: number,
 ): Promise<{ claims: AnyClaim[]; eligibility: string }> {
@@ -48,7 +48,7 @@ async function readFacts(
   return { claims: data, eligibility: recipientCustomerType ?? '' }
 }
 export const readClaims = async (kind: ClaimKind, orderId: number): Promise<AnyClaim[]> =>
-  (await readFacts(kind, orderId)).claims
+  (await fetchClaims(kind, orderId)).claims
 
 const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, string | null | undefined>
 export const cycleOf = (claim: AnyClaim): number =>
@@ -133,7 +133,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     try {
       // What the insurer has accepted counts, also where our server could not hear it yet.
       if (unrecordedClaims().length) await recordPending()
-      Object.assign(state, await newest(readFacts(kind, order.id)))
+      Object.assign(state, await newest(fetchClaims(kind, order.id)))
       state.phase = 'ready'
     } catch (error) {
       console.error('청구 상태 로드 실패:', (error as Error).message)

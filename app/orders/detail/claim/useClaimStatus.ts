@@ -20,7 +20,7 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
     ({ claim_display_status: now }, { claim_display_status: before }) => {
       chosen.value = null
       // A claim was taken back, or a colleague has said how it stands.
-      if (now && before && now !== before) order.tell.claimStatusChanged(now)
+      if (now && before && now !== before) order.notify.claimStatusChanged(now)
     },
   )
   onPageEvents({
@@ -62,7 +62,7 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
       chosen.value = status
       await ask('POST /updateClaimDisplayStatus', { orderId: order.id, status })
       isReasonStored = false
-      order.tell.claimStatusChanged(status)
+      order.notify.claimStatusChanged(status)
     } catch (error) {
       chosen.value = before
       await showFailure(error, '오류', '청구 상태 저장에 실패했습니다.')

@@ -144,7 +144,7 @@ export function useDocuments(order: StoredOrderState) {
     state.ticked.delete(key)
     await $dialog.alert('success', '성공', '파일이 성공적으로 삭제되었습니다.')
     void load()
-    order.tell.imagesUploaded()
+    order.notify.imagesUploaded()
   }
 
   return state

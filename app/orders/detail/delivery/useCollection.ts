@@ -8,7 +8,7 @@ import { fetchStaffNames } from '@/core/order/staff'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import type { StoredOrderState } from '../record/stored-order'
 import CancelForm, { type OrderCancellation } from './CancelForm.vue'
-import { whatStays } from './what-stays'
+import { listUnsettledItems } from './unsettled-items'
 
 const COLLECTED = '4'
 const CANCELED = '6'
@@ -30,10 +30,10 @@ function createCollection(order: StoredOrderState) {
   const state = reactive({
     whole: null as Collection | null,
     partial: [] as PartialCollection[],
-    collect: () => order.alone(collectWhatIsThere),
-    takeBack: () => order.alone(takeBack),
-    takeBackOne: (entry: PartialCollection) => order.alone(() => takeBackOne(entry)),
-    revoke: () => order.alone(revoke),
+    collect: () => order.runExclusive(collectRemaining),
+    undo: () => order.runExclusive(undo),
+    undoPartial: (entry: PartialCollection) => order.runExclusive(() => undoPartial(entry)),
+    revokeCancellation: () => order.runExclusive(revokeCancellation),
   })
 
   const newest = latest()
@@ -51,7 +51,7 @@ function createCollection(order: StoredOrderState) {
 
   async function refresh(): Promise<void> {
     await Promise.all([order.load(), load()])
-    order.tell.orderUpdated()
+    order.notify.orderUpdated()
     emitPageEvent('refresh-oxygen-patients', {})
   }
 
@@ -62,26 +62,26 @@ function createCollection(order: StoredOrderState) {
   }
 
   /** A colleague may have collected some of it since the page was opened, or all. */
-  async function collectWhatIsThere() {
+  async function collectRemaining() {
     await Promise.all([order.load(), load()])
     if (!state.whole) return collect()
     await $dialog.alert('info', '회수된 주문서', '다른 사용자가 이미 회수등록한 주문서입니다.')
   }
 
-  async function takeBack() {
+  async function undo() {
     if (await cancelCollection(order.id)) await refresh()
   }
-  async function takeBackOne(entry: PartialCollection) {
+  async function undoPartial(entry: PartialCollection) {
     if (await cancelPartialReturn(entry)) await refresh()
   }
 
   const stored = () => String(order.stored.delivery_status ?? '')
-  const goBack = () => (order.fields.delivery_status = stored())
+  const resetStatus = () => (order.fields.delivery_status = stored())
 
   /** What else was typed is not stored by these: the user decides before it is put aside. */
-  async function nothingElseIsLost(): Promise<boolean> {
+  async function confirmUnsavedEdits(): Promise<boolean> {
     const chosen = order.fields.delivery_status
-    goBack()
+    resetStatus()
     if (!order.isChanged) return true
     const answer = await $dialog.confirm({
       kind: 'warning',
@@ -96,7 +96,7 @@ function createCollection(order: StoredOrderState) {
   }
 
   /** A collected line that is given a quantity again would be a device in two places. */
-  const revivesReturns = () =>
+  const undoesCollection = () =>
     (stored() === COLLECTED && order.fields.delivery_status !== COLLECTED && state.whole !== null) ||
     order.lines.some((line) => line.num !== null && returnedLines().has(line.num) && !isCollected(line))
   const returnedLines = () => new Set(order.storedLines.filter(isCollected).map(({ num }) => num))
@@ -105,31 +105,31 @@ function createCollection(order: StoredOrderState) {
     const chosen = order.fields.delivery_status
     // A colleague has collected it since the page was opened.
     if (stored() === COLLECTED && !state.whole) await load()
-    if (revivesReturns()) {
+    if (undoesCollection()) {
       const text = '회수를 되돌리려면 배송상태나 수량을 바꾸지 말고 배송정보의 [회수취소] 버튼을 사용하세요.'
       await $dialog.alert('warning', '회수된 주문서', text)
       return false
     }
     if (chosen === COLLECTED && stored() !== COLLECTED) {
-      if (!(await nothingElseIsLost())) return false
+      if (!(await confirmUnsavedEdits())) return false
       await collect()
       return false
     }
     if (chosen === CANCELED && stored() !== CANCELED && !order.stored.is_canceled) {
-      if (!(await nothingElseIsLost())) return false
-      if (await cancelOrder()) order.tell.orderUpdated()
+      if (!(await confirmUnsavedEdits())) return false
+      if (await cancelOrder()) order.notify.orderUpdated()
       await order.load()
       return false
     }
     if (order.stored.is_canceled && stored() === CANCELED && chosen !== CANCELED) {
-      if (await revokeCancellation(true)) return true
-      goBack()
+      if (await sendRevocation(true)) return true
+      resetStatus()
       return false
     }
-    return !order.stored.is_canceled || Boolean(shown.is_canceled) || maySaveCanceled()
+    return !order.stored.is_canceled || Boolean(shown.is_canceled) || confirmSavingCanceled()
   })
 
-  async function maySaveCanceled(): Promise<boolean> {
+  async function confirmSavingCanceled(): Promise<boolean> {
     const { cancel_manager: manager, cancel_reason: reason } = order.stored
     const answer = await $dialog.confirm({
       kind: 'warning',
@@ -142,8 +142,8 @@ function createCollection(order: StoredOrderState) {
     return answer === 'ok'
   }
 
-  async function revoke() {
-    if (!(await revokeCancellation(false))) return
+  async function revokeCancellation() {
+    if (!(await sendRevocation(false))) return
     await $dialog.alert('success', '취소가 철회되었습니다')
     await order.load()
   }
@@ -166,13 +166,13 @@ function createCollection(order: StoredOrderState) {
     if (!cancellation) return false
     // Nobody was asked about the transfers that pay for a rental, so they go on.
     if (order.flags.hasRentalProduct || order.flags.hasOxygenGenerator) void tellRunningTransfers([order.id])
-    const stays = await whatStays(order.id)
+    const stays = await listUnsettledItems(order.id)
     const text = ['취소 사유는 배송정보에서 확인할 수 있습니다.', ...stays].join('\n')
     await $dialog.alert(stays.length ? 'warning' : 'success', '주문서가 취소되었습니다', text)
     return true
   }
 
-  async function revokeCancellation(thenSave: boolean): Promise<boolean> {
+  async function sendRevocation(thenSave: boolean): Promise<boolean> {
     const then = thenSave ? '고른 배송상태로 저장합니다.' : '배송상태를 취소 전으로 되돌립니다.'
     const answer = await $dialog.confirm({
       kind: 'warning',
@@ -189,7 +189,7 @@ function createCollection(order: StoredOrderState) {
       await showFailure(error, '취소 철회 실패', '주문서 취소 철회 중 오류가 발생했습니다.')
       return false
     }
-    order.tell.orderUpdated()
+    order.notify.orderUpdated()
     return true
   }
 

@@ -148,7 +148,7 @@ export function useClaimConditions(order: StoredOrderState) {
       )
   }
 
-  order.alsoChanged(() => isChanged.value)
+  order.trackChanges(() => isChanged.value)
   order.onSaved(async () => {
     try {
       // Another window may have begun the claim since: it is never begun twice.

@@ -36,7 +36,7 @@ export async function replaceOxygen(order: StoredOrderState): Promise<void> {
     existingProducts: order.storedLines,
     async onReplaced() {
       await order.load()
-      order.tell.orderUpdated()
+      order.notify.orderUpdated()
     },
   })
 }

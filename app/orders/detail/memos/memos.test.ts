@@ -3,7 +3,7 @@ import { effectScope } from 'vue'
 import { $dialog } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { memoThread } from '@/core/order/memo-thread'
-import { createOrder, type OrderNews } from '../record/stored-order'
+import { createOrder, type OrderEvents } from '../record/stored-order'
 import { useMemos } from './useMemos'
 
 afterEach(() => vi.restoreAllMocks())
@@ -20,7 +20,7 @@ test('a memo that is not stored yet counts as typed, and none is deleted by a sl
       if (isRefused) throw refusal(409)
     },
   })
-  const order = createOrder(7, {} as OrderNews)
+  const order = createOrder(7, {} as OrderEvents)
   const memos = effectScope().run(() => useMemos(order))!
   memos.text = '내일 전화'
   await memos.send()

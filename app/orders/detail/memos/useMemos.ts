@@ -21,10 +21,10 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     load: thread.load,
     send,
     remove,
-    askColleague,
+    toggleFeedback,
     hasFeedback: (memo: number) => state.feedbacks.some(({ commentId }) => Number(commentId) === memo),
   })
-  order.alsoChanged(() => (!keptAs && state.text.trim() !== '') || state.images.length > 0)
+  order.trackChanges(() => (!keptAs && state.text.trim() !== '') || state.images.length > 0)
   if (keptAs) keepText(keptAs)
   /** The next memo is still there when the order is opened again. */
   function keepText(key: string) {
@@ -106,7 +106,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
   }
 
   /** Asks colleagues about a memo, or takes that back. */
-  async function askColleague(memo: OrderMemo) {
+  async function toggleFeedback(memo: OrderMemo) {
     if (state.hasFeedback(memo.num)) return withdraw(memo.num)
     async function store(written: FeedbackText): Promise<boolean> {
       const { manager } = order.fields

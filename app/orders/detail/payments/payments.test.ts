@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $dialog } from '@/core'
 import { fakeServer, networkError } from '@/testing/fake-server'
-import { createOrder, type OrderNews } from '../record/stored-order'
+import { createOrder, type OrderEvents } from '../record/stored-order'
 import { entriesOf } from './payment-entry'
 import { usePayments } from './usePayments'
 
@@ -28,7 +28,7 @@ test('a payment is counted once, though its answer was lost and it is entered ag
     },
     'PUT /order/:id/payment': () => ({}),
   })
-  const order = createOrder(7, { paymentUpdated: () => {} } as unknown as OrderNews)
+  const order = createOrder(7, { paymentUpdated: () => {} } as unknown as OrderEvents)
   const payments = effectScope().run(() => usePayments(order))!
   await payments.choose('카드')
   expect(payments.method).toBe('현금')

@@ -84,7 +84,7 @@ export function usePayments(order: StoredOrderState) {
   async function store(payment: string): Promise<void> {
     await ask('PUT /order/:id/payment', { id: order.id, payment })
     state.method = payment
-    order.tell.paymentUpdated(payment)
+    order.notify.paymentUpdated(payment)
   }
 
   /**

@@ -6,8 +6,8 @@ import { openedScreens, registerScreens } from '@/core/dialogs/screens'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { isCollected, setQuantity, type OrderLine } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
-import { openOrderDocuments } from './paper-order'
-import { createOrder, type OrderNews } from './stored-order'
+import { openOrderDocuments } from './open-documents'
+import { createOrder, type OrderEvents } from './stored-order'
 
 const line = (fields: object = {}) =>
   ({ id: 1, b_product_id: 1_000_005, name3: '마스크', quantity: 1, buyprice: 100, ...fields }) as StoredLine
@@ -17,7 +17,7 @@ let failing = false
 /** It is stored, and nobody hears of it. */
 let isLost = false
 
-const news = {} as OrderNews
+const news = {} as OrderEvents
 const open = async (given = 7) => {
   const order = createOrder(given, news)
   await order.load()

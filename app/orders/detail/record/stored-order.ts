@@ -28,7 +28,7 @@ import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from '../../shared/order-fields'
 
 /** What the page tells its opener. */
-export interface OrderNews {
+export interface OrderEvents {
   orderUpdated: () => void
   paymentUpdated: (payment: string) => void
   claimStatusChanged: (status: string) => void
@@ -38,7 +38,7 @@ export interface OrderNews {
   closeAsModal: () => void
 }
 
-const untold: OrderNews = {
+const NO_EVENTS: OrderEvents = {
   orderUpdated() {},
   paymentUpdated() {},
   claimStatusChanged() {},
@@ -112,10 +112,10 @@ const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentL
 export function createOrder(
   /** Also the number of a return or a repair, unless it is known to be an order's (`isOrder`). */
   given: number,
-  news: Partial<OrderNews>,
+  events: Partial<OrderEvents>,
   { storing = wholeOrder, isOrder = false }: { storing?: OrderStoring; isOrder?: boolean } = {},
 ) {
-  const tell = { ...untold, ...news }
+  const notify = { ...NO_EVENTS, ...events }
   const stored = shallowRef<StoredOrder>({ num: given })
   /** As last read from the server, or saved. What differs from it is unsaved. */
   const current = shallowRef(comparable({ fields: fieldsOf({}), lines: [] }))
@@ -128,7 +128,7 @@ export function createOrder(
   const order = reactive({
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     /** Why it could not be read. */
-    fault: '',
+    loadError: '',
     /** Its own number, also where the page was opened with that of a return or a repair. */
     id: given,
     opened: { as: 'order' } as OpenedAs,
@@ -148,10 +148,10 @@ export function createOrder(
     isSaving: false,
     /** Something else is being done with it: the page stays open, and nothing begins beside it. */
     isBusy: false,
-    alone,
-    tell,
+    runExclusive,
+    notify,
     /** Files a paper with the order's documents; answers whether it is there. */
-    filePaper: async (pdf: File): Promise<boolean> => {
+    attachDocument: async (pdf: File): Promise<boolean> => {
       try {
         await storeOrderDocument(order.id, pdf, null, { silent: true })
         await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
@@ -173,7 +173,7 @@ export function createOrder(
     /** For the `before-close` of its page. */
     mayClose,
     /** What a region holds and has not stored yet counts as changed, too. */
-    alsoChanged: (isChanged: () => boolean) => void others.push(isChanged),
+    trackChanges: (isChanged: () => boolean) => void others.push(isChanged),
   })
 
   const work = useUnsaved({
@@ -189,7 +189,7 @@ export function createOrder(
   }
 
   /** Takes what the server has now; what was changed here and not yet saved stays. Answers what both have changed. */
-  function take(reply: { order: StoredOrder; products: StoredLine[] }): Conflict[] {
+  function mergeStored(reply: { order: StoredOrder; products: StoredLine[] }): Conflict[] {
     const { lines: storedBefore, ...before } = base.value
     const fields = mergeFields(before, { ...order.fields }, fieldsOf(reply.order))
     const lines = mergeLines(storedBefore, toRaw(order.lines), linesOf(reply.products))
@@ -201,7 +201,7 @@ export function createOrder(
     current.value = comparable({ fields: fieldsOf(reply.order), lines: order.storedLines })
     return [...fields.conflicts, ...lines.conflicts]
   }
-  const readNow = () => ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
+  const fetchOrder = () => ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
 
   /** A return or a repair is looked up each time, for how far it is; a plain order stays one. */
   const find = async () =>
@@ -231,19 +231,19 @@ export function createOrder(
       if (order.phase !== 'ready') await kept.restore(id)
       if (mine !== turn) return
       Object.assign(order, { id, opened, flags })
-      take(detail)
+      mergeStored(detail)
       order.phase = 'ready'
     } catch (error) {
       if (mine !== turn || isReported(error)) return
       console.error('주문 데이터를 가져오는 중 오류가 발생했습니다:', (error as Error).message)
       if (order.phase === 'ready') return
-      order.fault = failureReason(error, '')
+      order.loadError = failureReason(error, '')
       order.phase = 'failed'
     }
   }
 
   /** Does something with the order on the server, unless something is being done with it. */
-  async function alone<T>(work: () => Promise<T>): Promise<T | undefined> {
+  async function runExclusive<T>(work: () => Promise<T>): Promise<T | undefined> {
     if (order.isBusy || order.isSaving) return undefined
     order.isBusy = true
     try {
@@ -265,18 +265,18 @@ export function createOrder(
       }
       // What is asked before a save concerns the order as it is: a colleague may have cancelled it or collected devices.
       const shown = stored.value
-      take(await readNow())
+      mergeStored(await fetchOrder())
       for (const hook of savingHooks) if (!(await hook(shown))) return false
       if (!(await store())) return false
       for (const hook of savedHooks) await hook()
     } catch (error) {
-      await tellRefusal(error, storing.failed)
+      await showRefusal(error, storing.failed)
       return false
     } finally {
       order.isSaving = false
     }
     await $dialog.alert('success', ...storing.done, { closeOnBackdrop: false })
-    tell.orderUpdated()
+    notify.orderUpdated()
     await load()
     return true
   }
@@ -284,8 +284,8 @@ export function createOrder(
   async function store(): Promise<boolean> {
     let sent: Stored | null = null
     const compare = async () => {
-      const now = await readNow()
-      return { now: now.order, conflicts: take(now) }
+      const now = await fetchOrder()
+      return { now: now.order, conflicts: mergeStored(now) }
     }
     return saveCompared(compare, async ({ now }, request) => {
       // The first try has arrived after all: what differs now was typed meanwhile.
@@ -302,7 +302,7 @@ export function createOrder(
   return order
 }
 
-async function tellRefusal(error: unknown, title: string) {
+async function showRefusal(error: unknown, title: string) {
   if (isReported(error)) return
   console.error('주문 제출 중 오류가 발생했습니다:', (error as Error).message)
   const text = $getErrorMessage(error, '주문 수정 중 오류가 발생했습니다.')

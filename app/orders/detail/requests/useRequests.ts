@@ -54,21 +54,21 @@ export function useRequests(order: StoredOrderState) {
   const options = { silent: true }
 
   type Store = (choice: RequestChoice) => Promise<boolean>
-  const choose = (kind: 'return' | 'repair', title: string, ok: string, store: Store) =>
+  const openForm = (kind: 'return' | 'repair', title: string, ok: string, store: Store) =>
     $dialog.form<RequestChoice>(
       RequestForm,
       { kind, lines: order.storedLines.filter(({ quantity }) => kind === 'repair' || quantity > 0) },
       { title, ok, cancel: '취소', width: '860px', focus: 'first', store },
     )
 
-  async function known(what: string, products: readonly string[] = []): Promise<false> {
+  async function reportExisting(what: string, products: readonly string[] = []): Promise<false> {
     await $dialog.alert('warning', '이미 접수된 품목 존재', undefined, {
       html: `다음 품목은 이미 ${what} 접수되었습니다:<br>${products.map(escapeHtml).join('<br>')}`,
     })
     return false
   }
 
-  async function fail(error: unknown, { title, ...texts }: Refusals): Promise<void> {
+  async function reportFailure(error: unknown, { title, ...texts }: Refusals): Promise<void> {
     if (isReported(error)) return
     if (isOutcomeUnknown(error)) return showFailure(error, title, UNKNOWN)
     const text = texts[(error as HttpError).response?.status as 400] ?? UNKNOWN
@@ -80,7 +80,7 @@ export function useRequests(order: StoredOrderState) {
     const products = choice.lines.map(({ item }) => ({ code: item.code, b_product_id: item.num }))
     try {
       const found = await ask('POST /checkReturnStatus', { order_id: order.id, products }, options)
-      if (found.hasExistingReturn) return known('반품', found.existingProducts ?? [])
+      if (found.hasExistingReturn) return reportExisting('반품', found.existingProducts ?? [])
       await ask(
         'POST /registerReturnOrders',
         {
@@ -109,15 +109,15 @@ export function useRequests(order: StoredOrderState) {
       )
       return true
     } catch (error) {
-      await fail(error, RETURN_REFUSALS)
+      await reportFailure(error, RETURN_REFUSALS)
       return false
     }
   }
 
   async function requestReturn() {
-    if (!(await choose('return', '반품 주문', '반품주문', storeReturn))) return
+    if (!(await openForm('return', '반품 주문', '반품주문', storeReturn))) return
     await $dialog.alert('success', '반품 등록 성공', '반품 처리가 완료되었습니다.')
-    order.tell.closeReturnModal()
+    order.notify.closeReturnModal()
   }
 
   async function storeRepair(choice: RequestChoice): Promise<boolean> {
@@ -145,7 +145,7 @@ export function useRequests(order: StoredOrderState) {
     })
     try {
       const found = await ask('POST /checkAsStatus', { order_id: order.id, products }, options)
-      if (found.hasExistingAs) return known('AS', found.existingProducts ?? [])
+      if (found.hasExistingAs) return reportExisting('AS', found.existingProducts ?? [])
       const request = {
         order_id: order.id,
         as_start_date: choice.date,
@@ -155,15 +155,15 @@ export function useRequests(order: StoredOrderState) {
       await ask('POST /registerAsOrders', request, options)
       return true
     } catch (error) {
-      await fail(error, REPAIR_REFUSALS)
+      await reportFailure(error, REPAIR_REFUSALS)
       return false
     }
   }
 
   async function requestRepair() {
-    if (!(await choose('repair', 'A/S 접수', 'A/S 접수', storeRepair))) return
+    if (!(await openForm('repair', 'A/S 접수', 'A/S 접수', storeRepair))) return
     await $dialog.alert('success', 'A/S 접수 완료', 'A/S 접수가 완료되었습니다.')
-    order.tell.closeAsModal()
+    order.notify.closeAsModal()
   }
 
   async function changeStep() {
@@ -190,7 +190,7 @@ export function useRequests(order: StoredOrderState) {
       return showFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
     }
     await $dialog.alert('success', '성공', `${what} 상태가 변경되었습니다.`)
-    order.tell.orderUpdated()
+    order.notify.orderUpdated()
     await order.load()
   }
 
@@ -220,8 +220,8 @@ export function useRequests(order: StoredOrderState) {
     }
     // Where the page stays open for what was typed on it, it is the order's from now on.
     order.opened = { as: 'order' }
-    if (opened.as === 'return') order.tell.closeReturnModal()
-    else order.tell.closeAsModal()
+    if (opened.as === 'return') order.notify.closeReturnModal()
+    else order.notify.closeAsModal()
   }
 
   return { requestReturn, requestRepair, changeStep, withdraw }

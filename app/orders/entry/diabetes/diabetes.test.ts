@@ -6,8 +6,8 @@ import { readFields } from './prescription-reading'
 import {
   patientSharesOf,
   purchaseGuidesOf,
+  quantityCorrections,
   quantityGuideOf,
-  quantityMatches,
   summaryOf,
   supportView,
   warningsOf,
@@ -42,7 +42,7 @@ describe('consumables', () => {
   })
   test('beyond the prescription cause a warning and can be reduced to the allowed quantity', () => {
     expect(warningsOf(view)).toEqual(['시험지 수량 초과 (허용 7박스 / 현재 8박스)'])
-    expect(quantityMatches(view)).toEqual([[strips, 7]])
+    expect(quantityCorrections(view)).toEqual([[strips, 7]])
     const fewer = supportView(calc, [{ ...strips, quantity: 5 }])
     expect(purchaseGuidesOf(fewer)).toEqual(['시험지 최대 7박스까지 구매 가능 (2박스 더 구매 가능)'])
   })
@@ -66,7 +66,7 @@ test('the insurer covers six sensors; the patient pays for the seventh', () => {
   expect(view.sensor).toMatchObject({ insurer: 294_000, patientTotal: 196_000, excessQty: 1 })
   expect(warningsOf(view)).toEqual(['연속혈당측정 지급일수 초과 (98일 / 90일)'])
   expect(purchaseGuidesOf(view)).toEqual([])
-  expect(quantityMatches(view)).toEqual([[sensor, 6]])
+  expect(quantityCorrections(view)).toEqual([[sensor, 6]])
   expect(supportView({ ...calc, patientAge: '12' }, [sensor]).asks.insulinPump).toBe(true)
   // Without a sensor in the order, the consumables are supported.
   expect(supportView(calc, [strips])).toMatchObject({

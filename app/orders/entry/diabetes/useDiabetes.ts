@@ -2,7 +2,7 @@ import { reactive, ref, watch } from 'vue'
 import type { DiabetesClaim } from '@bridge/server'
 import { $toast, ask, latest } from '@/core'
 import { claimTypeOf, conditionsOf, useSupport } from '../../diabetes/support'
-import { quantityMatches } from '../../diabetes/support-view'
+import { quantityCorrections } from '../../diabetes/support-view'
 import type { PickedClient, PreviousOrderPick } from '../../pickers/picked'
 import { setQuantity, type OrderLine } from '@/core/order/line'
 import { isInsulinItem, isSensor } from '@/core/order/line-kinds'
@@ -62,7 +62,7 @@ export function useDiabetes(form: {
   lines.onLineAdded(deduceConditions)
 
   function matchDiabetesQuantities() {
-    const matches = quantityMatches(support.view)
+    const matches = quantityCorrections(support.view)
     for (const [line, quantity] of matches) setQuantity(line, quantity)
     if (matches.length > 0) {
       const description = `${matches.length}개 품목 수량을 구매 가능 최대치로 맞췄습니다.`

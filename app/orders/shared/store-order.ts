@@ -19,7 +19,7 @@ import { dayOf } from './periods'
  * An order on its way to the server, kept with what is being entered. Whatever is lost on the way, it is stored once and
  * as it was typed last: an order without an answer is looked for before anything is sent, and then changed.
  */
-export interface Delivery {
+export interface OrderSubmission {
   /** The order's own. A server that keeps it knows the order again. */
   key: string
   /** The number under which the order is stored. */
@@ -33,7 +33,7 @@ export interface Delivery {
   isCutShort: boolean
 }
 
-export const newDelivery = (): Delivery => ({
+export const newSubmission = (): OrderSubmission => ({
   key: newKey(),
   orderId: null,
   sent: null,
@@ -45,85 +45,85 @@ export const newDelivery = (): Delivery => ({
 /** Later ones sort after earlier ones. */
 const newKey = () => [Date.now(), ...crypto.getRandomValues(new Uint32Array(3))].join('-')
 
-export interface Delivered {
+export interface SubmittedOrder {
   orderId: number
   stockWarnings?: StockWarning[] | null
 }
 
 /** A slow server answers after a minute; after this time it has lost the request. */
-const PATIENCE_MS = 120_000
-const AT_ONCE_MS = 5_000
+const TIMEOUT_MS = 120_000
+const DISCONNECT_MS = 5_000
 
 const silent = { silent: true }
-const alike = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+const isSameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
  * Stores the order as it is now. Null when the user has to look first. `keep` is called before anything is sent: the
  * program may end before there is an answer.
  */
-export async function deliver(
+export async function storeOrder(
   order: OrderRecord,
-  delivery: Delivery,
+  delivery: OrderSubmission,
   keep: () => Promise<void>,
-): Promise<Delivered | null> {
+): Promise<SubmittedOrder | null> {
   if (delivery.sent && !delivery.orderId) {
-    const found = await recognise(delivery)
+    const found = await findSubmitted(delivery)
     if (found === null) return null
     if (found) delivery.orderId = found
   }
   if (delivery.orderId) {
-    const place = await findOrder(delivery.orderId)
-    if (place === 'stored') return change(order, delivery)
+    const place = await locateOrder(delivery.orderId)
+    if (place === 'stored') return updateOrder(order, delivery)
     const answer = await askAboutMissing(delivery.orderId, order.name, place)
     if (answer === null) return null
     if (answer === 'restore') {
       await ask('PUT /orderRestore/:id', { id: delivery.orderId }, silent)
       emitPageEvent('refresh-order-trash')
-      return change(order, delivery)
+      return updateOrder(order, delivery)
     }
-    Object.assign(delivery, newDelivery())
+    Object.assign(delivery, newSubmission())
   }
 
-  noteTry(order, delivery)
+  recordAttempt(order, delivery)
   Object.assign(delivery, { sentAt: serverNow(), isCutShort: false })
   await keep()
   try {
     const request = { ...order, order_key: delivery.key }
-    const { existing, ...reply } = await ask('POST /order', request, { ...silent, timeout: PATIENCE_MS })
+    const { existing, ...reply } = await ask('POST /order', request, { ...silent, timeout: TIMEOUT_MS })
     delivery.orderId = reply.orderId
-    stored.add(reply.orderId)
+    knownOrders.add(reply.orderId)
     if (!existing) {
       delivery.earlier = []
       return reply
     }
   } catch (error) {
     if (!isOutcomeUnknown(error)) delivery.sent = null
-    delivery.isCutShort = serverNow() - delivery.sentAt < AT_ONCE_MS
+    delivery.isCutShort = serverNow() - delivery.sentAt < DISCONNECT_MS
     throw error
   }
   // An earlier try has arrived meanwhile, perhaps with what was typed then.
-  return change(order, delivery)
+  return updateOrder(order, delivery)
 }
 
 /** Work that an older version has kept has no `earlier`. */
-const triesOf = ({ earlier = [], sent }: Delivery) => [...earlier, ...(sent ? [sent] : [])]
-const noteTry = (sent: OrderRecord, delivery: Delivery) =>
-  Object.assign(delivery, { earlier: triesOf(delivery), sent })
+const attemptsOf = ({ earlier = [], sent }: OrderSubmission) => [...earlier, ...(sent ? [sent] : [])]
+const recordAttempt = (sent: OrderRecord, delivery: OrderSubmission) =>
+  Object.assign(delivery, { earlier: attemptsOf(delivery), sent })
 
 /** Stores what was typed since the order was sent. Colleagues may have changed it, too. */
-async function change(order: OrderRecord, delivery: Delivery): Promise<Delivered | null> {
+async function updateOrder(order: OrderRecord, delivery: OrderSubmission): Promise<SubmittedOrder | null> {
   const id = delivery.orderId!
   const compare = async () => {
     const now = await ask('GET /orderDetail/:id', { id }, silent)
     const isStored = (sent: OrderRecord) =>
-      linesText(now.products) === linesText(sent.products) && agrees(sent, now.order)
-    const tries = triesOf(delivery)
+      linesText(now.products) === linesText(sent.products) && hasSameFields(sent, now.order)
+    const tries = attemptsOf(delivery)
     const base = tries.findLast(isStored) ?? tries[0] ?? order
-    return { ...mergeSent(base, order, now), isTyped: !alike(order, base) }
+    return { ...mergeSent(base, order, now), isTyped: !isSameJson(order, base) }
   }
   const reply = await saveCompared(compare, async ({ merged, isTyped }, request) => {
     if (!isTyped) return {}
-    noteTry(order, delivery)
+    recordAttempt(order, delivery)
     return ask('PUT /order/:id', { id, ...merged }, request)
   })
   if (!reply) return null
@@ -132,7 +132,7 @@ async function change(order: OrderRecord, delivery: Delivery): Promise<Delivered
 }
 
 type Place = 'stored' | 'canceled' | 'trash' | 'nowhere'
-async function findOrder(id: number): Promise<Place> {
+async function locateOrder(id: number): Promise<Place> {
   try {
     const { order } = await ask('GET /orderDetail/:id', { id }, silent)
     return order.is_canceled ? 'canceled' : 'stored'
@@ -167,29 +167,29 @@ async function askAboutMissing(id: number, name: string, place: Exclude<Place, '
 }
 
 /** Orders of which this page knows who they are: none of them is the one without an answer. */
-const stored = new Set<number>()
-export const noteStoredOrder = (num: number) => void stored.add(num)
+const knownOrders = new Set<number>()
+export const noteKnownOrder = (num: number) => void knownOrders.add(num)
 
 /** The number of the order that was sent and never answered; 0 when it has not arrived, null when the user has to look. */
-async function recognise(delivery: Delivery): Promise<number | null> {
-  const orders = await findNear(delivery.sent!)
+async function findSubmitted(delivery: OrderSubmission): Promise<number | null> {
+  const orders = await searchOrders(delivery.sent!)
   const own = orders.find((row) => row.order_key === delivery.key)
   if (own) return own.num
-  const isKeyed = await keepsKeys(orders)
+  const isKeyed = await storesKeys(orders)
 
-  const found = isKeyed ? [] : await findLike(delivery, orders)
+  const found = isKeyed ? [] : await findSimilar(delivery, orders)
   const certain = found.find(({ isCertain }) => isCertain)
   if (certain) return certain.num
   for (const one of [...found, ...(await findDeleted(delivery))]) {
-    const num = await askWhether(one)
+    const num = await confirmSameOrder(one)
     if (num !== 0) return num
   }
-  if (isKeyed || delivery.isCutShort || serverNow() - delivery.sentAt > PATIENCE_MS) return 0
-  throw new StillUnderWay()
+  if (isKeyed || delivery.isCutShort || serverNow() - delivery.sentAt > TIMEOUT_MS) return 0
+  throw new StillProcessingError()
 }
 
 /** Orders of this customer. Colleagues may have corrected the day, or the name, or the number. */
-async function findNear({ name, number, phone1, orderdate }: OrderRecord): Promise<OrderListRow[]> {
+async function searchOrders({ name, number, phone1, orderdate }: OrderRecord): Promise<OrderListRow[]> {
   const day = textOf(orderdate).replaceAll('-', '')
   const searches = [
     ...(day ? [{ search: name.trim(), sdate: day, edate: day }] : []),
@@ -202,13 +202,13 @@ async function findNear({ name, number, phone1, orderdate }: OrderRecord): Promi
 }
 
 /** Orders that were deleted after this one was sent. The trash tells neither their keys nor their time. */
-async function findDeleted({ sent, sentAt }: Delivery): Promise<Likeness[]> {
+async function findDeleted({ sent, sentAt }: OrderSubmission): Promise<SimilarOrder[]> {
   const { data } = await ask('GET /orderTrash', {}, silent)
   return data
     .filter(
       (row) =>
         !REQUESTS.includes(row.order_type) &&
-        !stored.has(row.num) &&
+        !knownOrders.has(row.num) &&
         textOf(row.order_name) === sent!.name.trim() &&
         timeOfServer(row.deleted_at) > sentAt - CLOCK_SKEW_MS,
     )
@@ -221,21 +221,21 @@ async function findDeleted({ sent, sentAt }: Delivery): Promise<Likeness[]> {
 }
 
 /** The server may yet store the order: sent again now, it could be there twice. */
-export class StillUnderWay extends Error {
+export class StillProcessingError extends Error {
   constructor() {
     super('앞서 보낸 주문을 서버가 아직 처리하고 있을 수 있습니다. 1~2분 뒤에 다시 제출해주세요.')
   }
 }
 
 /** Whether this server keeps the key of an order. It stands in every row then, empty in orders without one. */
-async function keepsKeys(rows: OrderListRow[]): Promise<boolean> {
+async function storesKeys(rows: OrderListRow[]): Promise<boolean> {
   const { orders } = rows.length
     ? { orders: rows }
     : await ask('GET /orders', { page: 1, contentsSize: 1 }, silent)
   return orders.some((row) => 'order_key' in row)
 }
 
-interface Likeness {
+interface SimilarOrder {
   num: number
   /** Whose it is, and from when. */
   about: string
@@ -244,7 +244,7 @@ interface Likeness {
 }
 
 const CLOCK_SKEW_MS = 120_000
-const MOST_LOOKED_AT = 20
+const MAX_CANDIDATES = 20
 /** They are in the trash, too, with numbers of their own. */
 const REQUESTS = ['반품', 'A/S']
 
@@ -252,27 +252,27 @@ const REQUESTS = ['반품', 'A/S']
  * The orders that may be the one that was sent, the newest first. It certainly is one that is new and holds all that was typed.
  * Colleagues may have corrected it since, which also makes them its author. An equal order with another author is their own.
  */
-async function findLike({ sent, sentAt }: Delivery, rows: OrderListRow[]): Promise<Likeness[]> {
+async function findSimilar({ sent, sentAt }: OrderSubmission, rows: OrderListRow[]): Promise<SimilarOrder[]> {
   const isSameCustomer = (row: OrderListRow) =>
     textOf(row.order_name ?? row.name) === sent!.name.trim() ||
     (['number', 'phone1'] as const).some(
       (name) => plain(sent![name]) && plain(row[name]) === plain(sent![name]),
     )
   const likely = rows
-    .filter((row) => !stored.has(row.num) && isSameCustomer(row))
+    .filter((row) => !knownOrders.has(row.num) && isSameCustomer(row))
     .sort((one, other) => other.num - one.num)
-    .slice(0, MOST_LOOKED_AT)
+    .slice(0, MAX_CANDIDATES)
   const contents = Object.keys(sent!).filter((name) => name !== 'member_id')
-  const found: Likeness[] = []
+  const found: SimilarOrder[] = []
   let hasAlike = false
   for (const { num } of likely) {
     const { order, products } = await ask('GET /orderDetail/:id', { id: num }, silent)
     const late = timeOfServer(textOf(order.created_at)) - sentAt
-    const isNew = late > -CLOCK_SKEW_MS && late < PATIENCE_MS + CLOCK_SKEW_MS
+    const isNew = late > -CLOCK_SKEW_MS && late < TIMEOUT_MS + CLOCK_SKEW_MS
     const hasLines = linesText(products) === linesText(sent!.products)
-    const isEqual = hasLines && agrees(sent!, order, contents)
-    const isOwn = agrees(sent!, order, ['member_id'])
-    const isAlike = hasLines && isOwn && agrees(sent!, order, ['name', 'number', 'rental_type'])
+    const isEqual = hasLines && hasSameFields(sent!, order, contents)
+    const isOwn = hasSameFields(sent!, order, ['member_id'])
+    const isAlike = hasLines && isOwn && hasSameFields(sent!, order, ['name', 'number', 'rental_type'])
     const time = textOf(order.created_at).slice(0, 16) || $format.dateString(order.orderdate)
     const one = {
       num,
@@ -294,12 +294,12 @@ function plain(value: unknown): string {
 }
 
 /** Whether these fields of the stored order, or all that it has, are as they were sent. */
-const agrees = (sent: OrderRecord, order: StoredOrder, names = Object.keys(sent)): boolean =>
+const hasSameFields = (sent: OrderRecord, order: StoredOrder, names = Object.keys(sent)): boolean =>
   names
     .filter((name) => name !== 'products' && name !== 'diabetesClaimInfo' && name in order)
     .every((name) => plain(sent[name as never]) === plain(order[name as never]))
 
-async function askWhether({ num, about, lines }: Likeness): Promise<number | null> {
+async function confirmSameOrder({ num, about, lines }: SimilarOrder): Promise<number | null> {
   const answer = await $dialog.confirm({
     kind: 'question',
     title: '이 주문서가 방금 보낸 것입니까?',

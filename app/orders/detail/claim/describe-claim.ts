@@ -4,7 +4,7 @@ import { $format } from '@/core'
 import { dayOf } from '@/core/text/days'
 
 /** By what staff tell the claims of one order apart: a title, and lines below it. */
-export function claimWords(kind: ClaimKind, claim: AnyClaim): { title: string; lines: string[] } {
+export function describeClaim(kind: ClaimKind, claim: AnyClaim): { title: string; lines: string[] } {
   const facts = (label: string, value?: string | null) =>
     `${label}: ${value || '-'} | 등록일: ${dayOf((claim as { created_at?: string }).created_at) || '-'}`
   if (kind === 'diabetes') {

@@ -13,7 +13,7 @@ function periodOf(claim: AnyClaim | undefined): [start: string, end: string] {
  * A new prescription is entered in the claim, and the boards go by that of the order: it follows its newest claim. Older
  * ones can be corrected without it. Both lists begin with the newest.
  */
-export function followPrescription(
+export function copyPrescriptionPeriod(
   fields: Pick<OrderFields, 'oxygen_start' | 'oxygen_end'>,
   before: readonly AnyClaim[],
   now: readonly AnyClaim[],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AnyClaim, ClaimKind } from '@/claims'
-import { claimWords } from './claim-words'
+import { describeClaim } from './describe-claim'
 
 const created_at = '2026-12-21 10:00:00'
 const diabetes = { created_at, diabetes_date: '2026-12-16' }
@@ -33,5 +33,5 @@ test.each<[ClaimKind, object, string, string[]]>([
     ['구입일: 2026-12-28 | 등록일: -'],
   ],
 ])('claims for %s are told apart: %o', (kind, claim, title, lines) => {
-  expect(claimWords(kind, { num: 1, ...claim } as AnyClaim)).toEqual({ title, lines })
+  expect(describeClaim(kind, { num: 1, ...claim } as AnyClaim)).toEqual({ title, lines })
 })

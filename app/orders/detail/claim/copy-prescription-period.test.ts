@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AnyClaim } from '@/claims'
-import { followPrescription } from './follow-prescription'
+import { copyPrescriptionPeriod } from './copy-prescription-period'
 
 const claimOf = (num: number, start_date: string, end_date: string | null) =>
   ({ num, start_date, end_date }) as AnyClaim
@@ -14,6 +14,6 @@ test.each([
   ['the newest claim is gone, and an older one is stored', [second, first], [first], null],
 ])('the order follows the prescription: %s', (_, before, now, expected) => {
   const fields = { oxygen_start: '2025-02-01', oxygen_end: '2026-01-31' }
-  followPrescription(fields, before, now)
+  copyPrescriptionPeriod(fields, before, now)
   expect(`${fields.oxygen_start} ${fields.oxygen_end}`).toBe(expected ?? '2025-02-01 2026-01-31')
 })

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import type { OrderRecord } from '@bridge/server'
 import { $dialog } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
-import { deliver, newDelivery, StillUnderWay, type Delivery } from './order-delivery'
+import { newSubmission, StillProcessingError, storeOrder, type OrderSubmission } from './store-order'
 
 /** A server that stores orders and loses its answers; one that keeps the key of an order, and one that does not. */
 let stored: Record<string, any>[]
@@ -64,14 +64,15 @@ const order = (fields: object = {}) =>
     comment: '',
     ...fields,
   }) as unknown as OrderRecord
-const send = (delivery: Delivery, fields?: object) => deliver(order(fields), delivery, async () => {})
+const send = (delivery: OrderSubmission, fields?: object) =>
+  storeOrder(order(fields), delivery, async () => {})
 
 test.each([true, false])(
   'an order without an answer is stored once, as it was typed last (keys: %s)',
   async (keys) => {
     keepsKeys = keys
     answer = 'lost'
-    const delivery = newDelivery()
+    const delivery = newSubmission()
     await expect(send(delivery)).rejects.toThrow()
     answer = 'given'
     expect(await send(delivery, { comment: '문 앞' })).toMatchObject({ orderId: lastNumber })
@@ -86,7 +87,7 @@ test('an order that did not arrive is sent again, whoever has bought the same', 
   for (const keys of [true, false]) {
     keepsKeys = keys
     stored = [keys ? { ...colleague, order_key: null } : colleague]
-    const delivery = newDelivery()
+    const delivery = newSubmission()
     answer = 'lost with the order'
     await expect(send(delivery)).rejects.toThrow()
     answer = 'given'
@@ -98,12 +99,12 @@ test('an order that did not arrive is sent again, whoever has bought the same', 
 
 test('a first try that arrives while the second is on its way changes nothing any more', async () => {
   answer = 'lost with the order'
-  const delivery = newDelivery()
+  const delivery = newSubmission()
   stored = [{ num: ++lastNumber, order_key: null }]
   await expect(send(delivery)).rejects.toThrow()
   answer = 'given'
   const keep = async () => void store({ ...order(), order_key: delivery.key })
-  await deliver(order({ comment: '새로' }), delivery, keep)
+  await storeOrder(order({ comment: '새로' }), delivery, keep)
   expect(stored.slice(1)).toMatchObject([{ comment: '새로' }])
 })
 
@@ -115,7 +116,7 @@ test.each<['ok' | 'other' | null, number, boolean]>([
   keepsKeys = false
   question.mockResolvedValue(press)
   stored = [{ ...order(), num: ++lastNumber, created_at: '2026-03-02 09:10:00' }]
-  const delivery = newDelivery()
+  const delivery = newSubmission()
   answer = 'lost with the order'
   await expect(send(delivery)).rejects.toThrow()
   answer = 'given'
@@ -127,12 +128,12 @@ test.each<['ok' | 'other' | null, number, boolean]>([
 test('a slow server gets an order again only when it must have lost the first', async () => {
   keepsKeys = false
   answer = 'lost with the order'
-  const delivery = { ...newDelivery(), sent: order(), sentAt: Date.now() }
-  await expect(send(delivery)).rejects.toThrow(StillUnderWay)
+  const delivery = { ...newSubmission(), sent: order(), sentAt: Date.now() }
+  await expect(send(delivery)).rejects.toThrow(StillProcessingError)
   // Neither does the answer that another order is a colleague's own.
   stored = [{ ...order({ member_id: 'other', comment: '택배' }), num: ++lastNumber, created_at: now() }]
   question.mockResolvedValueOnce('other')
-  await expect(send(delivery)).rejects.toThrow(StillUnderWay)
+  await expect(send(delivery)).rejects.toThrow(StillProcessingError)
   stored = []
   vi.advanceTimersByTime(121_000)
   answer = 'given'
@@ -146,14 +147,14 @@ test('a refusal leaves nothing to look for', async () => {
       throw refusal(409)
     },
   })
-  const delivery = newDelivery()
+  const delivery = newSubmission()
   await expect(send(delivery)).rejects.toThrow()
   expect(delivery.sent).toBeNull()
 })
 
 test('what a colleague has corrected in an order without an answer stays, or is asked about', async () => {
   answer = 'lost'
-  const delivery = newDelivery()
+  const delivery = newSubmission()
   await expect(send(delivery)).rejects.toThrow()
   Object.assign(stored[0], { phone1: '01011112222', products: [{ ...line, quantity: 3 }] })
   await send(delivery, { guardname: '김별' })
@@ -177,7 +178,7 @@ test.each<[string, facts: object, known?: object]>([
   async (_, facts, known = { phone1: '01099998888' }) => {
     keepsKeys = false
     answer = 'lost'
-    const delivery = newDelivery()
+    const delivery = newSubmission()
     await expect(send(delivery, known)).rejects.toThrow()
     Object.assign(stored[0], facts, { member_id: 'other' })
     // A colleague's order for a customer of the same name.
@@ -200,7 +201,7 @@ test.each<[keys: boolean, presses: ('ok' | 'other' | null)[], orders: object[]]>
   'an order without an answer that a colleague has deleted is asked about (keys: %s): %s',
   async (keys, presses, orders) => {
     ;[keepsKeys, answer, lastNumber] = [keys, 'lost', 0]
-    const delivery = newDelivery()
+    const delivery = newSubmission()
     await expect(send(delivery)).rejects.toThrow()
     const [removed] = stored.splice(0)
     const deleted = {
@@ -240,7 +241,7 @@ test.each<[string, 'ok' | 'other' | null, orders: object[]]>([
   'a stored order that a colleague has removed (%s) is saved as the user decides: %s',
   async (place, press, orders) => {
     lastNumber = 0
-    const delivery = newDelivery()
+    const delivery = newSubmission()
     await send(delivery)
     if (place === 'canceled') stored[0].is_canceled = 1
     else {

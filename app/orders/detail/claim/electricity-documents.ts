@@ -1,13 +1,13 @@
 import type { OxygenClaim } from '@bridge/server'
 import { $dialog, openScreen } from '@/core'
 import { dayOf } from '@/core/text/days'
-import { paperOrder } from '../record/paper-order'
+import { documentProps } from '../record/open-documents'
 import type { StoredOrderState } from '../record/stored-order'
 import type { Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
 /** Patients on oxygen pay less for electricity: the application, and its end. */
-export async function openElectricityPapers(order: StoredOrderState, documents: Documents, claim: Claim) {
+export async function openElectricityDocuments(order: StoredOrderState, documents: Documents, claim: Claim) {
   const answer = await $dialog.confirm({
     kind: 'question',
     title: '문서 선택',
@@ -15,14 +15,14 @@ export async function openElectricityPapers(order: StoredOrderState, documents: 
     ok: '할인 신청서',
     other: '해지 신청서',
   })
-  if (answer === 'other') return openScreen('electricity-cancel', paperOrder(order))
+  if (answer === 'other') return openScreen('electricity-cancel', documentProps(order))
   if (answer !== 'ok') return
   const typed = documents.files.filter(({ documentType }) => documentType === '처방전')
   const named = documents.files.filter(({ fileName }) => fileName.includes('처방'))
   if (claim.phase !== 'ready') await claim.load()
   const { start_date, end_date } = (claim.latest ?? {}) as Partial<OxygenClaim>
   await openScreen('electricity-discount', {
-    ...paperOrder(order),
+    ...documentProps(order),
     prescription: { start: dayOf(start_date), end: dayOf(end_date) },
     prescriptions: (typed.length ? typed : named).filter(({ url }) => url),
   })

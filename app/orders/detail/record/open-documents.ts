@@ -4,19 +4,19 @@ import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from './stored-order'
 
 /** What the screens are given that make papers of the order; a finished one is filed with its documents. */
-export const paperOrder = (order: StoredOrderState) => ({
+export const documentProps = (order: StoredOrderState) => ({
   orderId: order.id,
   kind: order.kind,
   customer: { ...order.fields },
   lines: order.lines,
-  onRegisterPdf: order.filePaper,
+  onRegisterPdf: order.attachDocument,
 })
 
-const soldIn = (lines: StoredOrderState['lines']) => JSON.stringify(toSentLines(lines, 'stored'))
+const serializeLines = (lines: StoredOrderState['lines']) => JSON.stringify(toSentLines(lines, 'stored'))
 
 /** Tax documents of the order. What they are over is stored first: a quantity that was only typed is no sale yet. */
 export async function openOrderDocuments(order: StoredOrderState): Promise<void> {
-  if (soldIn(order.lines) !== soldIn(order.storedLines)) {
+  if (serializeLines(order.lines) !== serializeLines(order.storedLines)) {
     const answer = await $dialog.confirm({
       kind: 'question',
       title: '저장하지 않은 품목이 있습니다',
@@ -26,7 +26,7 @@ export async function openOrderDocuments(order: StoredOrderState): Promise<void>
     })
     if (answer !== 'ok' || !(await order.save())) return
   }
-  await openScreen('order-documents', paperOrder(order))
+  await openScreen('order-documents', documentProps(order))
 }
 
 /** A text message or fax to the customer. The order's documents can go along, whatever kind of order it is. */
