@@ -20,7 +20,7 @@ export interface BulkOutcome {
   existing: number
   /** "name: reason" */
   failures: string[]
-  /** Invoices that could not be sent to the tax office today. The relay sends them tomorrow. */
+  /** Invoices that could not be sent to the tax office at once. The relay sends them at midnight. */
   unsent: number
   /** Why the run ended early. */
   fault?: string

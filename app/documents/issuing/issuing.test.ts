@@ -85,7 +85,7 @@ test.each<[string, () => void]>([
   expect(journal()).toEqual(['발행'])
 })
 
-test('two computers issue one invoice simultaneously', async () => {
+test('two computers that issue at the same moment create one invoice', async () => {
   journal()
   const both = await Promise.all([issue(), issue()])
   expect(both[0].document.number).toBe(both[1].document.number)

@@ -115,7 +115,7 @@ export function useOrderDocuments(order: PaperOrder) {
       }
       if (kind === 'taxInvoice') {
         await new Promise((resolve) => setTimeout(resolve, SEND_DELAY_MS))
-        // After a failure, the relay sends it automatically by midnight.
+        // After a failure, the relay sends it automatically at midnight.
         await sendToTaxOffice(document).catch((error: Error) =>
           console.error('국세청 즉시 전송 실패:', error.message),
         )

@@ -50,7 +50,7 @@ export function useVisibleElements(
     return reuseIfEqual(nodes().filter(isSeen), last)
   })
 
-  /** Elements with legible text. When zooming, text disappears at once and returns at the end. */
+  /** Elements with legible text. Below `LEGIBLE_ZOOM` text disappears at once. New text waits until zooming ends. */
   const legible = shallowRef(new Set<DrawingNode>())
   watch(
     [drawn, isZooming, () => view.value.zoom >= LEGIBLE_ZOOM],

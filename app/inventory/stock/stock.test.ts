@@ -20,7 +20,7 @@ test.each<[string, Partial<ListedItem>, object]>([
   ['options', { options: { bcode: ['880'], color: ['레드'] } }, { barcode: '880', color: '레드' }],
 ])('%s', (_, item, shown) => expect(rowOf(item)).toMatchObject(shown))
 
-test('items of one model are sorted by size, sold-out ones first; categories have a fixed order', () => {
+test('items of one model are sorted by size, then by urgency; categories have a fixed order', () => {
   const sizes = ['XL', 'M', 'S', '2XL', '95', '소'].map((size) => ({ name4: 'K1', name0: '보호대', size }))
   const items = [
     { name3: '캐뉼라', name0: '호흡(석션용품)' },

@@ -6,7 +6,7 @@ interface Tariff {
   category: Category
 }
 
-/** Monthly rents. The second portable rent applies to fewer than 15 days of use. */
+/** Monthly rents. The second portable rent is for short use, see `isShortUse` of the documents. */
 const RENTS = {
   일반: { 가정용: 108_000, 휴대용: [180_000, 90_000] },
   /** Also applies to 기초 and 의료급여. */

@@ -202,7 +202,7 @@ test('a member ID that arrives as a number is recognised', async () => {
   await expect(withdraw({ ...order, memberId: '77' })).rejects.toThrow('출금 후 이력 삭제')
 })
 
-test('a run ends with the session, and the next sign-in names the members who were not sent', async () => {
+test('a run ends with the session, and the next sign-in names the members whose withdrawals were not sent', async () => {
   const [next, last] = [member('이바다'), member('박누리')]
   const notified = vi.spyOn(globalMessageSystem, 'addMessage').mockImplementation(() => null as never)
   await registerAll([order, next, last], () => void session.number++)
@@ -218,7 +218,7 @@ test('a run ends with the session, and the next sign-in names the members who we
   ])
 })
 
-test('a run stops after two unknown outcomes in a row, and names those who were not sent', async () => {
+test('a run stops after two unknown outcomes in a row, and names the members whose withdrawals were not sent', async () => {
   const orders = ['이바다', '박누리', '최가람', '정하람', '오새벽'].map(member)
   const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
   const ends: string[] = []

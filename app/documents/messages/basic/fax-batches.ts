@@ -2,7 +2,7 @@ import { FAX_FILES_MAX } from '../relay'
 
 /**
  * Splits files into batches that fit into one fax each. Files of one order stay together if they fit. Larger orders are
- * split, and the next order fills up their last batch.
+ * split; their last batch can take the next orders.
  */
 export function splitFaxBatches<Entry extends { orderId: number }>(
   entries: readonly Entry[],

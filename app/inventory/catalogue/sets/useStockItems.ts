@@ -3,7 +3,7 @@ import { ask, createLimiter, fetchAllPages } from '@/core'
 import { useList, type Query } from '@/shell/ui'
 import { findCategory, subcategoriesOf, type Choice, type ProductCategory } from '../categories/category-tree'
 
-/** All stock items of the company. They are read after the categories. */
+/** All stock items of the company. They are requested by category, so the categories must be loaded first. */
 export function useStockItems(categories: Query<ProductCategory[]>) {
   const categoryList = () => categories.data ?? []
   return useList({

@@ -120,7 +120,7 @@ const { compare } = new Intl.Collator('ko-KR')
 const urgency = ({ status }: StockRow) => STOCK_STATUSES.indexOf(status)
 const titleOf = ({ items: [first] }: StockGroup) => (first.spec || first.name).toLowerCase()
 
-/** Groups the rows of a page. Groups are sorted by category and model, their items by size. */
+/** Groups the rows of a page. Groups are sorted by category and model, their items by size, then by urgency. */
 export function stockGroupsOf(rows: readonly StockRow[]): StockGroup[] {
   const groups = new Map<string, StockGroup>()
   for (const row of [...rows].sort((one, other) => urgency(one) - urgency(other))) {
