@@ -127,11 +127,11 @@ export default defineComponent({
         try {
           const isAsked = age < MAX_AGE_MS && (await check(write))
           checked.add(id)
-          if (isAsked || write.at < startedAt) lateWrites.forget(write)
+          if (isAsked || write.at < startedAt) lateWrites.remove(write)
         } catch (error) {
           console.error('늦게 처리된 요청 확인 실패:', (error as Error).message)
           // The order is deleted.
-          if ((error as HttpError).response?.status === 404) lateWrites.forget(write)
+          if ((error as HttpError).response?.status === 404) lateWrites.remove(write)
         }
       }
       isBusy = false

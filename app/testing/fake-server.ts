@@ -23,10 +23,11 @@ export function fakeServer(answers: Answers): [on: PathName, input: Record<strin
       asked.push([on, input])
       const answer = answers[on] as ((input: unknown) => unknown) | undefined
       if (!answer) throw refusal(404, `The test answers nothing to ${on}`)
-      const { manner }: ServerPath<unknown, unknown> = serverPaths[on]
-      const reply = (await answer(input)) ?? (manner.says ? { message: manner.says } : {})
-      const framed = manner.envelope === 'doubled' ? { status: 'success', data: reply } : reply
-      return { data: framed, status: manner.status ?? 200, statusText: 'OK', headers: {}, config: request }
+      const { options }: ServerPath<unknown, unknown> = serverPaths[on]
+      const reply =
+        (await answer(input)) ?? (options.successMessage ? { message: options.successMessage } : {})
+      const framed = options.envelope === 'doubled' ? { status: 'success', data: reply } : reply
+      return { data: framed, status: options.status ?? 200, statusText: 'OK', headers: {}, config: request }
     }
     throw refusal(404, `No path is called ${request.method} ${path}`)
   })

@@ -4,14 +4,14 @@
  *     'PUT /updateFeedback/:id': accepts<{ readStatus: 0 | 1 }>(),
  *     'GET /getAllFeedbacks': accepts('companykey', { envelope: 'doubled' }).returns({ data: list<Feedback>() }),
  */
-export function accepts<Takes = Nothing>(company?: CompanyField | null, manner?: Manner) {
-  return new ServerPath<Takes, unknown>(company ?? undefined, manner)
+export function accepts<Takes = Nothing>(company?: CompanyField | null, options?: PathOptions) {
+  return new ServerPath<Takes, unknown>(company ?? undefined, options)
 }
 
 /** The field in which a path expects the session's company. Not needed if the company is part of the URL. */
 type CompanyField = 'companykey' | 'companyKey' | 'company_key'
 
-interface Manner {
+interface PathOptions {
   /** "form" for files, "body" for a DELETE with a body. Default: a query for GET and DELETE, else JSON. */
   sends?: 'form' | 'body'
   /** For files above the host's limit or thousands of rows: the page sends the request itself. */
@@ -25,7 +25,7 @@ interface Manner {
   /** The only HTTP status that means success. */
   status?: number
   /** The only message that means success. */
-  says?: string
+  successMessage?: string
   /** Sent to another site than the central server. */
   site?: 'brand'
 }
@@ -41,13 +41,13 @@ export class ServerPath<Takes, Gives> {
 
   constructor(
     readonly company: CompanyField | undefined,
-    readonly manner: Manner = {},
+    readonly options: PathOptions = {},
     readonly reply = undefined as Gives,
   ) {}
 
   /** The fields of a complete response. */
   returns<Reply>(reply: Reply) {
-    return new ServerPath<Takes, Reply>(this.company, this.manner, reply)
+    return new ServerPath<Takes, Reply>(this.company, this.options, reply)
   }
 }
 
@@ -102,19 +102,20 @@ const isRefusal = ({ success, statusCode, code, status }: Record<string, unknown
 
 /** Reads a response with a success status. */
 export function readReply(path: ServerPath<unknown, unknown>, status: number, body: unknown): Reading {
-  const { reply: declared, manner } = path
+  const { reply: declared, options } = path
   // Paths without declared fields accept an empty response or "OK".
   if (declared === undefined && (status === 204 || body === 'OK')) return { outcome: 'done', reply: {} }
   if (typeof body !== 'object' || body === null) return { outcome: 'unclear', missing: ['record'] }
   let reply = body as Record<string, unknown>
   if (isRefusal(reply)) return { outcome: 'refused', said: reply }
-  if (manner.says && reply.message !== manner.says) return { outcome: 'refused', said: {} }
-  if (manner.envelope === 'doubled') {
+  if (options.successMessage && reply.message !== options.successMessage)
+    return { outcome: 'refused', said: {} }
+  if (options.envelope === 'doubled') {
     const inner = reply.data as Record<string, unknown> | undefined
     if (inner && isRefusal(inner)) return { outcome: 'refused', said: { ...reply, ...inner } }
     reply = { message: reply.message, ...inner }
   }
   const missing = declared === undefined ? [] : mismatches(declared, reply)
-  if (manner.status !== undefined && manner.status !== status) missing.push(`status ${manner.status}`)
+  if (options.status !== undefined && options.status !== status) missing.push(`status ${options.status}`)
   return missing.length ? { outcome: 'unclear', missing } : { outcome: 'done', reply }
 }

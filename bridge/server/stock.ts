@@ -342,9 +342,9 @@ export const stockPaths = {
     rentprice: number
     supplyprice: number
     name2?: string
-  }>(null, { says: 'price update success' }),
+  }>(null, { successMessage: 'price update success' }),
   'POST /productTargetUpdate': accepts<{ productIds: number[]; target: ItemTarget }>(null, {
-    says: 'target update success',
+    successMessage: 'target update success',
   }),
   /** A refusal such as 409 gives the reason. The number of the new item is not returned. */
   'POST /registerProducts': accepts<StockItemForm>('companykey', { sends: 'form', status: 201 }),

@@ -123,6 +123,6 @@ test('record numbers give no access to records of another company', async () => 
 test('every declared path is tested here', () => {
   const tried = paths.map(({ on }) => on)
   const declared: [string, ServerPath<unknown, unknown>][] = Object.entries(serverPaths)
-  const missing = declared.filter(([on, { manner }]) => !manner.site && !tried.includes(on))
+  const missing = declared.filter(([on, { options }]) => !options.site && !tried.includes(on))
   expect(missing.map(([on]) => on)).toEqual([])
 })

@@ -95,7 +95,7 @@ async function write<On extends PathName>(
   const fingerprint = fingerprintOf(companyKey(), on, input, ...(subject ? [subject] : []))
   // The caller compares again before it retries.
   const policy = isCompared && retryPolicy === 'idempotent' ? 'manual' : retryPolicy
-  const noteLateWrite = (before: readonly unknown[]) => lateWrites.keep(on, input, before)
+  const noteLateWrite = (before: readonly unknown[]) => lateWrites.add(on, input, before)
   const key = isCompared ? editKey(on, input) : fingerprint
   return sendAwaited(key, async () => {
     try {
@@ -148,7 +148,7 @@ function requestOf(
   path: ServerPath<unknown, unknown>,
   fields: Record<string, unknown>,
 ): HttpRequest {
-  const { company, manner } = path
+  const { company, options } = path
   const [method, address] = on.split(' ')
   const urlPath = address.replace(/:(\w+)/g, (_, name: string) => {
     const value = fields[name] ?? (name === 'companykey' ? companyKey() : '')
@@ -157,21 +157,21 @@ function requestOf(
   })
   if (company) fields[company] ??= companyKey()
   const request = {
-    isLarge: manner.isLarge,
+    isLarge: options.isLarge,
     method: method.toLowerCase(),
-    url: (manner.site ? $apiUrls.tevo : $apiUrls.corvanta) + urlPath,
+    url: (options.site ? $apiUrls.tevo : $apiUrls.corvanta) + urlPath,
   }
   if (path.reply === 'bytes') Object.assign(request, { responseType: 'blob' })
-  const [headers, params] = extractHeadersAndQuery(manner, fields)
+  const [headers, params] = extractHeadersAndQuery(options, fields)
   Object.assign(request, headers && { headers }, params && { params })
-  if (manner.sends === 'form') return { ...request, data: formOf(fields) }
-  const asQuery = manner.sends !== 'body' && (method === 'GET' || method === 'DELETE')
+  if (options.sends === 'form') return { ...request, data: formOf(fields) }
+  const asQuery = options.sends !== 'body' && (method === 'GET' || method === 'DELETE')
   return { ...request, [asQuery ? 'params' : 'data']: fields }
 }
 
 /** Removes the fields that are sent as headers or query, and returns them. */
 function extractHeadersAndQuery(
-  { headers, query }: ServerPath<unknown, unknown>['manner'],
+  { headers, query }: ServerPath<unknown, unknown>['options'],
   fields: Record<string, unknown>,
 ) {
   const valuesOf = (names: Record<string, string>) =>

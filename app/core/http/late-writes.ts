@@ -89,7 +89,7 @@ function store(writes: readonly LateWrite[]): void {
 export const lateWrites = {
   all: (): LateWrite[] => JSON.parse(localStorage.getItem(storageKey()) ?? '[]'),
   /** `before`: what the retry policy found before the first try. A repeated write replaces its first note. */
-  keep(on: PathName, sent: object, before: readonly unknown[]): void {
+  add(on: PathName, sent: object, before: readonly unknown[]): void {
     const noted = watched[on]?.(sent as never, before)
     if (!noted) return
     const write = { ...noted, at: Date.now() } as LateWrite
@@ -103,5 +103,5 @@ export const lateWrites = {
         : write
     store(lateWrites.all().map(exclude))
   },
-  forget: (write: LateWrite): void => store(othersThan(write)),
+  remove: (write: LateWrite): void => store(othersThan(write)),
 }

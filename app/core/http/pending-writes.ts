@@ -28,9 +28,9 @@ function store(entries: Entries): void {
 }
 
 export const pendingWrites = {
-  noteOf: <Note>(mark: string) => read()[mark]?.note as Note | undefined,
-  keep: (mark: string, note: unknown) => store({ ...read(), [mark]: { at: Date.now(), note } }),
-  forget(mark: string) {
+  getNote: <Note>(mark: string) => read()[mark]?.note as Note | undefined,
+  add: (mark: string, note: unknown) => store({ ...read(), [mark]: { at: Date.now(), note } }),
+  remove(mark: string) {
     const { [mark]: _, ...others } = read()
     store(others)
   },

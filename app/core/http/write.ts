@@ -123,7 +123,7 @@ async function sendAndVerify(
   const findSoon = (before: readonly Key[]): Promise<Done> =>
     Promise.race([newSince(before), pause(CHECK_TIMEOUT_MS).then(() => undefined)]).catch(() => undefined)
   const end = (done: NonNullable<Done>) => {
-    pendingWrites.forget(fingerprint)
+    pendingWrites.remove(fingerprint)
     if (earlier) onUncertain(earlier)
     return done.reply
   }
@@ -131,7 +131,7 @@ async function sendAndVerify(
   const isAddition = !('isApplied' in policy)
   /** A new equal record may be a colleague's. */
   const isAmbiguous = 'findEqual' in policy
-  const earlier = pendingWrites.noteOf<Key[]>(fingerprint)
+  const earlier = pendingWrites.getNote<Key[]>(fingerprint)
   if (earlier && !isAmbiguous) {
     const done = await readBefore(() => newSince(earlier))
     if (done) return end(done)
@@ -145,7 +145,7 @@ async function sendAndVerify(
   // If the check is refused now, it would be refused afterwards, too.
   if (!before) return send()
 
-  pendingWrites.keep(fingerprint, isAddition ? before : [])
+  pendingWrites.add(fingerprint, isAddition ? before : [])
   try {
     return end({ reply: await send() })
   } catch (error) {
@@ -164,7 +164,7 @@ async function sendAndVerify(
         if (found) return end(found)
       }
     // Refused, and nothing was stored.
-    if (isRefusal && !earlier) pendingWrites.forget(fingerprint)
+    if (isRefusal && !earlier) pendingWrites.remove(fingerprint)
     if (!isRefusal) onUncertain(before)
     throw error
   }

@@ -64,7 +64,7 @@ async function deliver(
 ): Promise<string> {
   if (isDemoAccount()) throw new RefusedPayload(DEMO_SENDS_NOTHING)
   const message = fingerprintOf(companyKey(), kind, content)
-  const earlier = pendingWrites.noteOf<string>(message)
+  const earlier = pendingWrites.getNote<string>(message)
   let isUnsure = earlier !== undefined
   const requestNum = earlier ?? generateRequestNum(kind)
   const attempt = async () => {
@@ -76,18 +76,18 @@ async function deliver(
       return refusalOf(error).receiptNum || requestNum
     }
   }
-  if (!isUnsure) pendingWrites.keep(message, requestNum)
+  if (!isUnsure) pendingWrites.add(message, requestNum)
   try {
     const receipt = await attempt().catch((error) => {
       if (!isOutcomeUnknown(error)) throw error
       isUnsure = true
       return attempt()
     })
-    pendingWrites.forget(message)
+    pendingWrites.remove(message)
     return receipt
   } catch (error) {
     // After a lost response, even a rejection doesn't prove that the first attempt failed.
-    if (!isUnsure) pendingWrites.forget(message)
+    if (!isUnsure) pendingWrites.remove(message)
     throw error
   }
 }

@@ -107,9 +107,9 @@ export async function processUpload(card: MigrationCard): Promise<void> {
   const upload = uploads[type]!
   // A workbook keeps its name after failed rows are corrected.
   const mark = fingerprintOf(companyKey(), type, file.name)
-  const earlier = pendingWrites.noteOf<Earlier>(mark)
+  const earlier = pendingWrites.getNote<Earlier>(mark)
   const note = (outcome?: Earlier) =>
-    upload.addsTo && outcome ? pendingWrites.keep(mark, outcome) : pendingWrites.forget(mark)
+    upload.addsTo && outcome ? pendingWrites.add(mark, outcome) : pendingWrites.remove(mark)
   card.isProcessing = true
   let isSent = false
   try {

@@ -200,7 +200,7 @@ export async function sendOnce(
     wanted.payamt,
     ...(orderId ? [orderId] : []),
   )
-  const tried = pendingWrites.noteOf<string[]>(fingerprint)
+  const tried = pendingWrites.getNote<string[]>(fingerprint)
   /** Accounts that the user has seen. Colleagues may send others while a question is shown. */
   let seen: string[] | undefined
   let rows: readonly VirtualAccountRecord[]
@@ -209,7 +209,7 @@ export async function sendOnce(
     const earlier = possibleDuplicates(wanted, rows, todayInKorea())
     const [appeared] = tried ? await excludePaying(wanted, excludeKnown(tried, earlier), rows) : []
     if (appeared) {
-      pendingWrites.forget(fingerprint)
+      pendingWrites.remove(fingerprint)
       return { row: Promise.resolve(appeared) }
     }
     const isNew = excludeKnown(seen ?? [], earlier).length > 0
@@ -221,12 +221,12 @@ export async function sendOnce(
   }
 
   const busy = $dialog.busy('가상계좌 발송 중...')
-  pendingWrites.keep(fingerprint, seen)
+  pendingWrites.add(fingerprint, seen)
   try {
     await send()
-    pendingWrites.forget(fingerprint)
+    pendingWrites.remove(fingerprint)
   } catch (error) {
-    if (!isOutcomeUnknown(error)) pendingWrites.forget(fingerprint)
+    if (!isOutcomeUnknown(error)) pendingWrites.remove(fingerprint)
     throw error
   } finally {
     busy.close()

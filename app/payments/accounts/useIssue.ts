@@ -150,7 +150,7 @@ export function useIssue(
         // The result of an earlier attempt is listed now. It must not count as the response to the next one.
         if (possibleDuplicates(fields, rows, todayInKorea()).length) {
           const sent = [companyKey(), 'POST /virtualaccount/create', wanted, ...(subject ? [subject] : [])]
-          pendingWrites.forget(fingerprintOf(...sent))
+          pendingWrites.remove(fingerprintOf(...sent))
         }
         return rows
       }

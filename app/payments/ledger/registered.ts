@@ -37,7 +37,7 @@ async function findSent<On extends Registration>(
   fingerprint: string,
   request: { silent: true },
 ) {
-  const before = pendingWrites.noteOf<number[]>(fingerprint)
+  const before = pendingWrites.getNote<number[]>(fingerprint)
   if (!before) return []
   const rows = (await readEntries(request)).filter(({ num }) => !before.includes(num))
   const wanted: readonly DepositFields[] = 'entries' in input ? input.entries : [input]
@@ -81,7 +81,7 @@ export async function register<On extends Registration>(
     if (found.length) {
       const answer = await askWhetherOwn(found)
       if (!answer) throw new CanceledError({ url: on })
-      pendingWrites.forget(fingerprint)
+      pendingWrites.remove(fingerprint)
       if (answer === 'ok') return found
       lateWrites.exclude(
         'ledger',
