@@ -3,22 +3,21 @@ import { expect, test } from 'vitest'
 import { startPage } from '@/testing/start-page'
 import { dayText } from '../../server/engine'
 
-/** What staff write down about patients on oxygen: read first, then stored, and nobody's visits are lost. */
 const { page, server, open, button, dialog, field, notice } = await startPage()
 const { records } = server.as()
-/** A window that saves does not close. By key: a toast may cover the button. */
+/** A dialog does not close while it saves. Uses the keyboard, as a toast may cover the button. */
 async function close() {
   await page.locator('[role=dialog] [aria-busy=true]').first().waitFor({ state: 'hidden' })
   await button('닫기').last().press('Enter')
 }
 
-/** The work is done, and nobody hears of it. */
+/** The server executes the request, but the response is lost. */
 const lose = async (route: Route) => {
   await route.fetch()
   await route.abort()
 }
 
-/** The pages of the document that a button makes, in place of the host that turns it into a PDF. */
+/** Clicks the button and returns the pages that the host would make a PDF of. */
 async function printedBy(name: string) {
   await page.evaluate(() => {
     const printToPDF = async ({ htmlContent }: { htmlContent: string }) => {
@@ -41,7 +40,7 @@ async function printedBy(name: string) {
   })
 }
 
-/** A patient with two devices, each of which has a card of its own. */
+/** A patient with two devices. Each device gets its own card. */
 function addPatient(patientName: string) {
   const { num: orderId } = records.add('orders', {
     name: patientName,
@@ -58,13 +57,13 @@ function addPatient(patientName: string) {
   return { orderId, card: { patient, units }, cards }
 }
 
-test('a card that was not read cannot be saved; one whose first answer is lost is there once', async () => {
+test('a card that failed to load cannot be saved; after a lost response it is stored once', async () => {
   const { card, cards } = addPatient('김영희')
   server.next('POST /getOxygenCareByDevices', { refused: 500 })
   await open('care-card', card)
   await button('다시 시도').waitFor()
   expect(await button('저장').count()).toBe(0)
-  // The button goes with its press, and the keyboard stays in the window.
+  // The focused button disappears, and the focus stays in the dialog.
   await button('다시 시도').press('Enter')
   await page.locator('[role=dialog]:is(:focus, :focus-within)').waitFor()
 
@@ -78,7 +77,7 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
   await notice('저장 완료').waitFor()
   expect(cards()).toHaveLength(2)
 
-  // A colleague writes down a visit while the card is open here.
+  // A colleague adds a visit while the card is open.
   const [home] = cards().filter(({ device_number }) => device_number === 'H-1')
   expect(home.visit_rows).toMatchObject([{ visit_date: '2026-04-05', flow_rate: '2L' }])
   const visit_rows = [...home.visit_rows, { visit_date: '2026-05-05', inspection_result: '정상' }]
@@ -91,7 +90,7 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
   const visits = () => records.get('care_cards', home.num)!.visit_rows
   expect(visits()).toHaveLength(2)
 
-  // Somebody who had read the card before stores it after.
+  // A colleague who loaded the card earlier stores it later.
   const theirs = [...visits(), { visit_date: '2026-06-06' }]
   await button('+ 행 추가').first().click()
   await field('유량').nth(2).fill('3')
@@ -104,7 +103,7 @@ test('a card that was not read cannot be saved; one whose first answer is lost i
   await close()
 })
 
-test('a colleague stores the first card in the same moment: there is one, with the visits of both', async () => {
+test('two users create the same card at the same moment: it is stored once, with the visits of both', async () => {
   const visit = (visit_date: string) => ({ visit_date, inspection_result: '정상' })
   const { orderId, card, cards } = addPatient('이영수')
   await open('care-card', card)
@@ -125,7 +124,7 @@ test('a colleague stores the first card in the same moment: there is one, with t
   await page.getByText('2026-07-02').waitFor()
   expect(cards()).toHaveLength(2)
 
-  // One signs in one press, and the pad says who.
+  // The title of the signature pad says who signs.
   await button('서명').first().click()
   await button('환자(가족) 서명').last().click()
   await dialog('환자(가족) 서명').getByRole('button', { name: '확인' }).waitFor()
@@ -141,7 +140,7 @@ test('a colleague stores the first card in the same moment: there is one, with t
   await close()
 })
 
-test('after a swap the new unit has a card of its own, and the old one is opened from it', async () => {
+test("after a swap the new unit has its own card, from which the old unit's card opens", async () => {
   const { orderId, card, cards } = addPatient('박서준')
   const old = { patient_id: orderId, patient_name: '박서준', device_number: 'H-0', patient_sign: 'data:old' }
   const { num } = records.add('care_cards', { ...old, visit_rows: [{ visit_date: '2026-04-15' }] })
@@ -163,7 +162,7 @@ test('after a swap the new unit has a card of its own, and the old one is opened
   await close()
 })
 
-test('visits of a sheet: unread ones are not emptied, one without a day is refused, a colleague adds another', async () => {
+test('an inspection sheet that failed to load cannot be saved; visits need a date; visits by colleagues stay', async () => {
   const target = records.add('inspection_targets', { patient_name: '김영희', visit_cycle: '3개월' })
   const visit = { visit_date: '2026-04-01', inspection_result: '정상' }
   const sheet = records.add('inspection_sheets', { target_num: target.num, rows: [visit] })
@@ -173,7 +172,7 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
   await open('inspection-sheet', { target: { ...shown, num: target.num } })
   await button('다시 시도').waitFor()
   expect(await button('저장').count()).toBe(0)
-  // The button goes with its press, and the keyboard stays in the window.
+  // The focused button disappears, and the focus stays in the dialog.
   await button('다시 시도').press('Enter')
   await page.locator('[role=dialog]:is(:focus, :focus-within)').waitFor()
 
@@ -194,7 +193,7 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
   const days = () => stored().rows.map((one: { visit_date: string }) => one.visit_date)
   expect(days()).toEqual(['2026-04-01', '2026-07-01', '2026-05-01'])
 
-  // Somebody who had read the sheet before stores it after.
+  // A colleague who loaded the sheet earlier stores it later.
   const theirs = [...stored().rows, { ...visit, visit_date: '2026-08-02' }]
   await open('inspection-sheet', { target: { ...shown, num: target.num } })
   await button('행추가').click()
@@ -207,7 +206,7 @@ test('visits of a sheet: unread ones are not emptied, one without a day is refus
   expect(days()).toHaveLength(5)
 })
 
-test('inspections of a unit that came back: added, deleted after a question, refused without a day', async () => {
+test('inspections of a returned unit are added, deleted after a question, and refused without a date', async () => {
   const item = records.add('retrieval_inspections', { product_barcode: 'R-1', inspection_date: null })
   const stored = () => records.list('retrieval_inspections', { product_barcode: 'R-1' })
   await open('returned-device', { item })
@@ -244,7 +243,7 @@ test('inspections of a unit that came back: added, deleted after a question, ref
   await close()
 })
 
-test('what is typed and ticked on any page of a paper is in its PDF', async () => {
+test('text and ticks on every page of a document are in its PDF', async () => {
   await open('care-papers', {
     kind: 'deviceReplacement',
     patients: [
@@ -261,12 +260,12 @@ test('what is typed and ticked on any page of a paper is in its PDF', async () =
   await dialog('저장 완료').getByText('2명 대상 문서가 저장되었습니다.').waitFor()
   expect(pages.map(({ ticked }) => ticked)).toEqual([['팜케어'], ['베드사이드']])
   expect(pages[0].text).toContain('소음')
-  // No number is broken where it has hyphens.
+  // Numbers are not broken at their hyphens.
   expect(pages[0].text).toContain('OXY-H-0001,\nOXY-M-0001')
   expect(pages[1].text).toContain('박<b>철수')
 })
 
-test('a patient is searched for at once, and ticks stay whatever is searched for', async () => {
+test('typing searches for a patient at once, and ticks stay during other searches', async () => {
   const patients = ['김영희', '박철수', '김영수'].map((name, at) => ({ name, productName: `발생기 ${at}` }))
   await open('document-patients', { patients })
   await dialog('대상자 선택').getByText('발생기 2').waitFor()

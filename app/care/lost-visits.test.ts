@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $dialog } from '@/core'
-import { lostRows } from './join-rows'
-import { lookForVisits } from './lost-visits'
+import { findLostRows } from './merge-rows'
+import { restoreLostVisits } from './lost-visits'
 
 const question = vi.spyOn($dialog, 'confirm')
 const storeAgain = vi.fn(async () => {})
@@ -20,21 +20,21 @@ const mine = { visit_date: '2026-08-01', flow_rate: '2L' }
 const theirs = { visit_date: '2026-08-01', flow_rate: '3L' }
 
 test.each<[string, object[], 'ok' | null, [asked: number, stored: number]]>([
-  ['is there, as the server writes it', [old, { ...mine, flow_rate: '2.00' }], 'ok', [0, 0]],
-  ['is there beside one of a colleague', [old, mine, theirs], 'ok', [0, 0]],
-  ['was written over', [old, theirs], 'ok', [1, 1]],
-  ['was written over, and is let go', [old, theirs], null, [1, 0]],
+  ['is stored, in the format of the server', [old, { ...mine, flow_rate: '2.00' }], 'ok', [0, 0]],
+  ['is stored beside one of a colleague', [old, mine, theirs], 'ok', [0, 0]],
+  ['was overwritten', [old, theirs], 'ok', [1, 1]],
+  ['was overwritten, and the user declines', [old, theirs], null, [1, 0]],
 ])('a visit that %s', async (_, now, answer, counts) => {
   question.mockResolvedValue(answer)
-  lookForVisits('sheet 1', '김영희', async () => lostRows([old], [old, mine], now), storeAgain)
+  restoreLostVisits('sheet 1', '김영희', async () => findLostRows([old], [old, mine], now), storeAgain)
   await vi.runAllTimersAsync()
   expect([question.mock.calls.length, storeAgain.mock.calls.length]).toEqual(counts)
 })
 
-test('a visit that the user has taken back since is not missed', async () => {
-  lookForVisits('sheet 1', '김영희', async () => [mine], storeAgain)
-  lookForVisits('sheet 2', '김영희', async () => [], storeAgain)
-  lookForVisits('sheet 1', '김영희', async () => [], storeAgain)
+test('only the latest save of a sheet is checked', async () => {
+  restoreLostVisits('sheet 1', '김영희', async () => [mine], storeAgain)
+  restoreLostVisits('sheet 2', '김영희', async () => [], storeAgain)
+  restoreLostVisits('sheet 1', '김영희', async () => [], storeAgain)
   await vi.runAllTimersAsync()
   expect(question).not.toHaveBeenCalled()
 })

@@ -1,27 +1,26 @@
 import { $dialog, showFailure, storedToken } from '@/core'
 
-/** By then whoever had read the sheet before it was stored has stored it, too. */
-const LATER = 3000
-/** The last save of each sheet from here. */
-const newest = new Map<string, object>()
+/** By then a colleague who was saving at the same moment has finished. */
+const CHECK_DELAY_MS = 3000
+const latestSaves = new Map<string, object>()
 
 /**
- * A sheet is stored with all its visits: of two who write one down in the same moment the later one writes over the other's. So
- * one looks a moment after each save which visits are `lost`, and asks the user whether they shall be stored again.
+ * A sheet is stored with all its visits, so of two simultaneous saves the later one overwrites the visits of the other. Shortly
+ * after a save, this checks which visits are `lost` and offers to store them again.
  */
-export function lookForVisits(
+export function restoreLostVisits(
   sheet: string,
   patient: string,
   lost: () => Promise<readonly object[]>,
   storeAgain: () => Promise<unknown>,
 ): void {
   const save = {}
-  newest.set(sheet, save)
-  const isOver = () => newest.get(sheet) !== save || !storedToken()
-  async function look() {
-    if (isOver()) return
+  latestSaves.set(sheet, save)
+  const isObsolete = () => latestSaves.get(sheet) !== save || !storedToken()
+  async function check() {
+    if (isObsolete()) return
     const { length } = await lost()
-    if (!length || isOver()) return
+    if (!length || isObsolete()) return
     const answer = await $dialog.confirm({
       kind: 'warning',
       title: '방문 기록이 빠졌습니다',
@@ -33,7 +32,7 @@ export function lookForVisits(
     await storeAgain().catch((error) => showFailure(error, '방문 기록을 다시 저장하지 못했습니다.'))
   }
   setTimeout(
-    () => look().catch((error: Error) => console.error('방문 기록 확인 실패:', error.message)),
-    LATER,
+    () => check().catch((error: Error) => console.error('방문 기록 확인 실패:', error.message)),
+    CHECK_DELAY_MS,
   )
 }

@@ -1,4 +1,4 @@
-/** What the pickers show of a patient. Several units are joined by ", ". */
+/** A row of `PatientPicker`. Several units are joined by ", ". */
 export interface PickedRow {
   name: string
   oxyNumber: string

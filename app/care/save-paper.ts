@@ -2,7 +2,7 @@ import type { Component } from 'vue'
 import { $toast, deepCopy, mayExport, saveFile, saveWorkbook, showFailure, type ExportTable } from '@/core'
 import { makePapers } from '@/shell/papers'
 
-/** A record on its paper, as a PDF in the Downloads folder. */
+/** Saves a record as a PDF, laid out by `paper`. */
 export async function savePaper<Form>(fileName: string, paper: Component, record: Form): Promise<void> {
   if (!mayExport()) return
   try {
@@ -15,7 +15,6 @@ export async function savePaper<Form>(fileName: string, paper: Component, record
   }
 }
 
-/** The same as a workbook. */
 export async function saveTable(fileName: string, table: ExportTable): Promise<void> {
   try {
     if (await saveWorkbook(fileName, table)) $toast.success('엑셀 저장 완료', fileName)

@@ -1,7 +1,7 @@
 import type { RetrievalInspection } from '@bridge/server'
 import type { ClaimPapers } from './board/claim-papers'
 
-/** Whose card it is. What is not known is "". */
+/** The patient of a care card. Unknown values are "". */
 export interface CarePatient {
   patientName: string
   /** "YYYY-MM-DD" */
@@ -9,20 +9,20 @@ export interface CarePatient {
   phone: string
 }
 
-/** An oxygen unit at a patient's home. Days are "YYYY-MM-DD"; what is not known is "". */
+/** A patient's oxygen unit. Dates are "YYYY-MM-DD", unknown values "". */
 export interface CareUnit {
-  /** The order with which the patient got it. */
+  /** The order that rented the unit. */
   orderId: number | null
   number: string
   productName: string
   type: 'home' | 'portable'
   startDate: string
   endDate: string
-  /** Its stored card, for a unit that the patient no longer has. */
+  /** Id of the stored card, for a unit that the patient no longer has. */
   card?: number
 }
 
-/** A row of the list of inspections that are due. "-" stands for nothing. */
+/** A row of the due inspections. Unknown values are "-" or "". */
 export interface SheetTarget {
   num: number
   name: string
@@ -31,49 +31,49 @@ export interface SheetTarget {
   visitCycle: string
 }
 
-/** Somebody for whom a paper can be made. Several units are joined by ", "; "-" stands for nothing. */
+/** A patient for whom documents can be made. Several units are joined by ", ". Unknown values are "-" or "". */
 export interface DocumentPatient {
   name: string
   oxyNumber?: string
   oxyName?: string
-  /** The name of the product in lists that call it so. */
+  /** Used if there is no `oxyName`. */
   productName?: string
   /** "가정용", "휴대용" or "동시접수" */
   rentalType?: string
-  /** With it the patient's stored signature is put into the paper. */
+  /** Finds the patient's stored signature. */
   residentNumber?: string
 }
 
-/** The screens of this area, what they are given and what they answer. They read and store by themselves. */
+/** The screens of this area, with their props and results. */
 declare module '@/core/dialogs/screens' {
   interface Screens {
-    /** The care card of the units that a patient has now, or of all units of an order that has ended. */
+    /** The care card of the patient's current units, or of all units of an ended order. */
     'care-card': (props: {
       patient: CarePatient
       units?: readonly CareUnit[]
       orderId?: number
       onSaved?: () => void
     }) => void
-    /** Makes clients recipients of basic livelihood, or ordinary again; tells of every change. */
+    /** Turns clients into recipients of basic livelihood, or back. */
     'basic-recipient': (props?: { onSaved?: () => void }) => void
     /**
-     * Puts rented concentrators on the list of inspections that are due, or of discounts for electricity. Answers how many
-     * were added; the user has been told.
+     * Adds rented concentrators to the due inspections or the electricity discounts. Reports the result to the user and returns
+     * the number added.
      */
     'inspection-targets': (props: {
       list: 'inspection' | 'discount'
-      /** Management numbers that stand on the list already. */
+      /** Management numbers that are already listed. */
       excludeOxyNumbers?: readonly string[]
     }) => number
-    /** The visits to a patient, kept on one sheet for each target; tells the cycle that was stored. */
+    /** The visits to a patient. Each target has one sheet. */
     'inspection-sheet': (props: { target: SheetTarget; onSaved?: (visitCycle: string) => void }) => void
-    /** All inspections of a unit that came back, found by its barcode; tells of every change. */
+    /** All inspections of a returned unit, found by its barcode. */
     'returned-device': (props: { item: RetrievalInspection; onUpdated?: () => void }) => void
-    /** Some of many patients, the same records that were given. */
+    /** Lets the user select patients, and returns their records as given. */
     'document-patients': (props: { patients: readonly DocumentPatient[] }) => DocumentPatient[]
-    /** The papers of many basic recipients, before they are saved. */
+    /** Preview of the claim documents of several recipients. */
     'claim-papers': (props: { papers: ClaimPapers }) => void
-    /** A sheet for each patient, to be corrected and saved as one PDF. */
+    /** One editable page per patient, saved together as one PDF. */
     'care-papers': (props: {
       kind: 'safetyEducation' | 'deviceReplacement'
       patients: readonly DocumentPatient[]

@@ -3,24 +3,23 @@ import { textOf } from '@/core/text/text'
 
 export { textOf }
 
-/** Records and lists write "-" where nothing is known. */
-export const known = (value: string | null | undefined): string => (value === '-' ? '' : (value ?? ''))
+/** Records and lists may hold "-" for an unknown value. */
+export const withoutDash = (value: string | null | undefined): string => (value === '-' ? '' : (value ?? ''))
 
-/** The texts of a list such as "A-1, A-2"; "-" stands for none. */
+/** "A-1, -, A-2" → ["A-1", "A-2"] */
 export const partsOf = (list: unknown): string[] =>
   textOf(list)
     .split(',')
-    .map((part) => known(part.trim()))
+    .map((part) => withoutDash(part.trim()))
     .filter(Boolean)
 
-/** Each text once, in the order in which they come; "-" stands for none. */
+/** Removes duplicates, "" and "-". */
 export const distinct = (texts: readonly string[]): string[] => [
   ...new Set(texts.filter((text) => text && text !== '-')),
 ]
 
-/** The texts of several lists, each once. */
-export const listed = (...lists: unknown[]): string[] => distinct(lists.flatMap(partsOf))
+export const distinctParts = (...lists: unknown[]): string[] => distinct(lists.flatMap(partsOf))
 
-/** A name alone does not tell people apart; where there is no resident number, it decides. */
+/** Identifies a person by name and resident number. Namesakes without a number count as one person. */
 export const personKey = (name: string, residentNumber: string): string =>
   `${name}|${digitsOf(residentNumber)}`

@@ -1,4 +1,4 @@
-/** How often patients are visited, as it is chosen and stored, in months. */
+/** Months per visit cycle. The keys are stored. */
 export const VISIT_CYCLE_MONTHS: Readonly<Record<string, number>> = {
   '1개월': 1,
   '2개월': 2,
@@ -8,15 +8,15 @@ export const VISIT_CYCLE_MONTHS: Readonly<Record<string, number>> = {
 }
 
 /**
- * The same day so many months later; one that the month lacks runs over into the next: 31 January leads to 2 or 3 March.
- * Days are "YYYY-MM-DD", "" for none.
+ * The same day some months later. If the month lacks that day, the date runs over into the next: one month after 31 January is
+ * 2 or 3 March. Dates are "YYYY-MM-DD", "" for none.
  */
-export function monthsOn(day: string, months: number): string {
+export function addMonths(day: string, months: number): string {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(day)) return ''
   const [year, month, date] = day.split('-').map(Number)
   return new Date(Date.UTC(year, month - 1 + months, date)).toISOString().slice(0, 10)
 }
 
-/** When a unit is next due that was rented or inspected on the day; "" where nobody knows. */
+/** The next due date after a rental start or an inspection. "" if date or cycle is unknown. */
 export const nextVisit = (day: string, cycle: string): string =>
-  Object.hasOwn(VISIT_CYCLE_MONTHS, cycle) ? monthsOn(day, VISIT_CYCLE_MONTHS[cycle]) : ''
+  Object.hasOwn(VISIT_CYCLE_MONTHS, cycle) ? addMonths(day, VISIT_CYCLE_MONTHS[cycle]) : ''

@@ -18,7 +18,7 @@ const classes = (name: string) =>
     .records.list('clients', { name })
     .map(({ digits, customer_type, sub_type }) => [digits, customer_type, sub_type].join())
 
-test('one of two namesakes becomes a recipient, and a new one is registered', async () => {
+test('one of two namesakes becomes a recipient, and a new recipient is registered', async () => {
   await open('basic-recipient')
   await box.getByPlaceholder('성명 검색').fill('김영수')
   await box.getByRole('row', { name: /김영수 560225-2000002/ }).click()
@@ -34,9 +34,9 @@ test('one of two namesakes becomes a recipient, and a new one is registered', as
   await open('basic-recipient')
   await box.getByRole('tab', { name: '신규 기초수급자 등록' }).click()
   await box.locator('input:focus').and(box.getByPlaceholder('고객명을 입력하세요')).fill('오새롬')
-  // What was typed there outlasts a look at the lists, and is not closed away.
+  // The input stays while another tab is open, and closing asks first.
   await box.getByRole('tab', { name: '기초수급자 → 산소 일반' }).click()
-  // His namesake is no recipient, and he is told apart from him all the same.
+  // The number is shown although the namesake is not in this list.
   await box.getByRole('row', { name: /김영수 560225-2000002/ }).waitFor()
   await page.keyboard.press('Escape')
   await page.locator('.MessageDialog').getByRole('button').first().click()

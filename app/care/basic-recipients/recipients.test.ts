@@ -15,8 +15,8 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 const NAMESAKES = ['3307101000001', '5602251000002']
-/** Two recipients of one name, as the list has them. */
-async function namesakes() {
+/** Two recipients with the same name. */
+async function addNamesakes() {
   const { records } = server.as()
   records.remove('clients', { name: '김영수' })
   records.remove('basic_recipients', {})
@@ -36,34 +36,34 @@ async function namesakes() {
 const classes = () => NAMESAKES.map((digits) => server.as().records.first('clients', { digits })?.sub_type)
 const listed = async () => (await ask('GET /getBasicRecipients', {})).data.length
 
-let rows: Awaited<ReturnType<typeof namesakes>>
-beforeEach(async () => void (rows = await namesakes()))
+let rows: Awaited<ReturnType<typeof addNamesakes>>
+beforeEach(async () => void (rows = await addNamesakes()))
 
 test('a recipient becomes an ordinary client again, a namesake does not', async () => {
   expect(await endRecipients([rows[0]])).toMatchObject({ removed: [rows[0]], failed: [], changed: 1 })
   expect([classes(), await listed()]).toEqual([['일반', '기초'], 1])
 })
 
-test('where only the name is known, namesakes are left alone and named', async () => {
+test('namesakes are not changed if only their name is known', async () => {
   const nameless = rows.map(({ num, patient_name }) => ({ num, patient_name }))
   expect(await endRecipients(nameless)).toEqual({ removed: [], failed: [], changed: 0, unclear: nameless })
   expect([classes(), await listed()]).toEqual([['기초', '기초'], 2])
   expect(clientsOf({ num: 1, patient_name: null }, [{ id: 1, name: '' }])).toEqual([])
 })
 
-test('one that cannot be taken off the list does not stop the others', async () => {
+test('a recipient that cannot be removed does not stop the others', async () => {
   server.next('DELETE /deleteBasicRecipient', { refused: 409, reply: { message: '처리 중입니다.' } })
   const { removed, failed } = await endRecipients(rows)
   expect([removed, failed]).toEqual([[rows[1]], [rows[0]]])
 })
 
-test('nobody leaves the list while the class cannot be changed', async () => {
+test('no recipient is removed if the class cannot be changed', async () => {
   server.next('PUT /bulkUpdateTarget', { refused: 400 })
   await expect(endRecipients(rows)).rejects.toThrow()
   expect([classes(), await listed()]).toEqual([['기초', '기초'], 2])
 })
 
-test('whom a colleague has deleted is not counted among the changed', async () => {
+test('a client deleted by a colleague is not counted as changed', async () => {
   const { records } = server.as()
   const [gone, here] = NAMESAKES.map((digits) => records.first('clients', { digits })!.id)
   records.remove('clients', { id: gone })

@@ -18,30 +18,30 @@ export async function readClients(request: Request): Promise<ClientInShort[]> {
   return data ?? []
 }
 
-/** The clients that a recipient may be: one, unless namesakes cannot be told apart. */
+/** The clients that match a recipient: several if only the name is known and several have it. */
 export function clientsOf({ client_id, patient_name }: Recipient, clients: readonly ClientInShort[]) {
   return clients.filter(({ id, name }) => (client_id ? id === client_id : !!name && name === patient_name))
 }
 
-/** Answers how many were changed: a colleague may have deleted some of them. */
+/** Returns the number of changed clients; a colleague may have deleted some. */
 export async function changeClass(recipientIds: number[], to: typeof RECIPIENT): Promise<number> {
   const reply = await ask('PUT /bulkUpdateTarget', { recipientIds, ...to }, { silent: true })
   return reply.affectedRows ?? recipientIds.length
 }
 
 export interface Ended<Row> {
-  /** Who is no longer on the list of recipients, and who still is. */
+  /** Removed from the list of recipients. */
   removed: Row[]
   failed: Row[]
-  /** Who was left alone: nobody can say which of several namesakes it is. */
+  /** Not changed, because several clients have this name. */
   unclear: Row[]
-  /** How many clients have become ordinary ones. */
+  /** Number of clients whose class was changed. */
   changed: number
 }
 
 /**
- * Takes people off the list of recipients and makes them ordinary oxygen clients. The class comes first: whoever is left
- * over when something comes between still stands on the list, and is taken off it by another press.
+ * Removes people from the list of recipients and makes them ordinary oxygen clients. The class is changed first: after an
+ * interruption the remaining recipients are still listed, and the user can try again.
  */
 export async function endRecipients<Row extends Recipient>(rows: readonly Row[]): Promise<Ended<Row>> {
   const silent = { silent: true } as const
@@ -58,7 +58,7 @@ export async function endRecipients<Row extends Recipient>(rows: readonly Row[])
       ended.removed.push(row)
     } catch (error) {
       if (isReported(error)) throw error
-      // With another class the server itself may have taken somebody off the list.
+      // The server may have removed the recipient itself when the class changed.
       const isGone = error instanceof HttpError && error.response?.status === 404
       ended[isGone ? 'removed' : 'failed'].push(row)
     }

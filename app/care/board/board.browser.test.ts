@@ -6,12 +6,11 @@ import type { TestServer } from '../../../server/testing/server'
 import { cutTexts } from '@/testing/cut-texts'
 import { startPage } from '@/testing/start-page'
 
-/** The lists of concentrators, with what is done from each. */
 const today = dayText()
 const { page, server, button, dialog } = await startPage({ at: '/claim/dashboard', records: rentOut })
 const { records } = server.as()
 
-/** Registers a unit; the result is the order line with which it is rented. */
+/** Registers a unit and returns the order line that rents it. */
 function addUnit(server: TestServer, number: string, kind: '가정용' | '휴대용') {
   registerUnit(server.as(), { number, name: '발생기', kind })
   const { num: id } = server.as().records.first('stock_items', { bcode: number })!
@@ -54,7 +53,7 @@ const card = (title: string) =>
 const rowsOf = (title: string) => card(title).locator('tbody [data-row]')
 const rowOf = (title: string, text: string | RegExp) => rowsOf(title).filter({ hasText: text })
 
-test('long product names are readable as a whole, with three cards beside each other', async () => {
+test('long product names are not cut off with three cards side by side', async () => {
   const names = page.locator('.CareCard td').filter({ hasText: 'HC-500' })
   await names.first().waitFor()
   expect(await cutTexts(names)).toEqual([])
@@ -64,7 +63,7 @@ test('long product names are readable as a whole, with three cards beside each o
   expect(tops.filter((top) => top === tops[0])).toHaveLength(3)
 })
 
-test('namesakes are two rows; a search begins with Enter, a kind at once', async () => {
+test('namesakes have separate rows; a search waits for Enter, a filter does not', async () => {
   await rowOf('고객명단', 'H-3, P-3').getByText('동시접수').waitFor()
   expect(await rowOf('고객명단', '김하늘').count()).toBe(2)
   await rowOf('전기세 감면', '김하늘 28.01.01').waitFor()
@@ -79,7 +78,7 @@ test('namesakes are two rows; a search begins with Enter, a kind at once', async
   await card('고객명단').getByLabel('구분').selectOption('전체')
 })
 
-test('people born in 1928 are old on their card', async () => {
+test('a birth year of 1928 is not shown as 2028', async () => {
   await rowOf('고객명단', 'H-1').click()
   await button('선택').click()
   await dialog(/환자관리카드/)
@@ -90,7 +89,7 @@ test('people born in 1928 are old on their card', async () => {
   await dialog(/환자관리카드/).waitFor({ state: 'detached' })
 })
 
-test('a refused change is not left standing; what is done comes back with its next date', async () => {
+test('a rejected change is reverted; a completed inspection shows its next date', async () => {
   const target = rowOf('점검대상', '이바다')
   const choose = async (status: string) => {
     await target.getByRole('combobox').click()
@@ -124,7 +123,7 @@ test('a refused change is not left standing; what is done comes back with its ne
   await expect.poll(() => records.first('electric_discounts', {})!.kepco_apply_date).toBe('2026-03-02')
 })
 
-test('a memo is not written over that of a colleague', async () => {
+test('a memo does not overwrite that of a colleague', async () => {
   const memo = () => records.first('oxygen_devices', { oxy_number: 'S-1' })!
   const window = dialog('메모 수정')
   await rowOf('재고현황', 'S-1').getByRole('button', { name: '-' }).click()
@@ -139,7 +138,7 @@ test('a memo is not written over that of a colleague', async () => {
   await expect.poll(() => memo().oxy_memo).toBe('수리 예약, 청소 필요')
 })
 
-test('a returned unit shows its newest check, and can be left out by its state', async () => {
+test('a returned unit shows its newest inspection and can be filtered by status', async () => {
   await rowOf('회수제품점검', 'H-9').getByText('점검완료').waitFor()
   expect(await rowsOf('회수제품점검').count()).toBe(1)
   await card('회수제품점검').getByTitle('진행상태로 거르기').click()
@@ -149,7 +148,7 @@ test('a returned unit shows its newest check, and can be left out by its state',
   await page.keyboard.press('Escape')
 })
 
-test('a cycle chosen on the sheet of visits is that of the list', async () => {
+test('a cycle chosen on the inspection sheet also changes in the list', async () => {
   await rowOf('점검대상', '김하늘').getByText('김하늘').click()
   const sheet = dialog('산소치료서비스 점검표')
   await sheet.getByLabel('방문주기').selectOption('1년')
@@ -159,7 +158,7 @@ test('a cycle chosen on the sheet of visits is that of the list', async () => {
   expect(records.first('inspection_targets', { oxy_number: 'H-2' })).toMatchObject({ visit_cycle: '1년' })
 })
 
-test('a collection made from here moves the patient to the other list at once; nobody is visited any more', async () => {
+test('after a collection the patient moves to the ended rentals and is no longer due for inspection', async () => {
   await rowOf('고객명단', 'H-2').click()
   await page.getByRole('radio', { name: /회수등록/ }).click()
   await button('선택').click()
@@ -176,7 +175,7 @@ test('a collection made from here moves the patient to the other list at once; n
   await page.keyboard.press('Escape')
 })
 
-test('papers of many name those whose papers are missing', async () => {
+test('claim documents of several recipients name those whose documents are missing', async () => {
   const choose = async (...without: string[]) => {
     await button('문서 출력').click()
     await dialog('문서 출력').getByText('기초수급자 문서').click()
@@ -201,7 +200,7 @@ test('papers of many name those whose papers are missing', async () => {
   await dialog('저장 완료').getByText('3명 대상 문서가 저장되었습니다.').waitFor()
 })
 
-test('of several orders the user chooses one', async () => {
+test('the user chooses one of several orders', async () => {
   for (const number of ['S-2', 'S-3'])
     addOrder(server, '최나무', '7001012234567', [addUnit(server, number, '가정용')])
   await page.reload()
@@ -214,7 +213,7 @@ test('of several orders the user chooses one', async () => {
   await page.keyboard.press('Escape')
 })
 
-test('lists are exported once they are there', async () => {
+test('an export waits until the lists are loaded', async () => {
   server.next('GET /getOxygenList', { late: 1500 })
   await page.reload()
   await button('목록 출력').click()
@@ -223,7 +222,7 @@ test('lists are exported once they are there', async () => {
   await page.keyboard.press('Escape')
 })
 
-test('one list that cannot be read says so and leaves the others alone', async () => {
+test('a list that fails to load can be retried; the others still work', async () => {
   server.next('GET /getInspectionList', { refused: 500, reply: {} })
   await page.reload()
   await card('점검대상').getByRole('button', { name: '다시 시도' }).click()

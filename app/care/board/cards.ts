@@ -23,18 +23,18 @@ import {
   setStatus,
 } from './visits'
 
-/** A column whose cells can do more than say something; whatever they do, the row stays closed. */
+/** A column whose cells may hold controls. A click on a control does not open the row. */
 export interface CareColumn<Row extends object> extends Column<Row> {
   tone?: (value: string) => Tone
-  /** A line for each text of a list, or of a text with line breaks. Long ones wrap. */
+  /** Shows each item of a list, or each line of a text, on its own line. */
   lines?: boolean
-  /** A mark behind the text, with what it means. */
+  /** A badge behind the text, with its tooltip. */
   mark?: (row: Row) => { label: string; title: string } | false
   press?: (row: Row) => unknown
-  /** One of these texts; the cell shows what is stored. */
+  /** Options of a dropdown, which always shows the stored value. */
   choices?: readonly string[]
   choose?: (row: Row, value: string) => Promise<unknown>
-  /** A day, "" for none. */
+  /** Makes the cell a date field. An emptied field gives "". */
   pickDay?: (row: Row, day: string) => Promise<unknown>
 }
 
@@ -43,12 +43,12 @@ export interface CareCard<Row extends object> {
   title: string
   list: CareList<Row>
   columns: readonly CareColumn<Row>[]
-  /** Choices of the head: a kind of unit, and an order of the rows. */
+  /** Options in the card's header: filter by kind, and sorting. */
   kinds?: readonly string[]
   orders?: readonly { value: 'asc' | 'desc'; label: string }[]
-  /** Takes two places. */
+  /** Two columns wide. */
   isWide?: boolean
-  /** Another order leaves the page as it is. */
+  /** Sorting does not return to page 1. */
   keepsPage?: boolean
   statuses?: readonly string[]
   add?: { label: string; icon: IconName; press: () => unknown }
@@ -57,20 +57,20 @@ export interface CareCard<Row extends object> {
   rowClass?: (row: Row) => string
 }
 
-const said = (value: unknown) => String(value || '-')
+const orDash = (value: unknown) => String(value || '-')
 
 const name = (key: string, label = '성명') =>
-  ({ key, label, type: 'name', width: '65px', format: said }) as const
+  ({ key, label, type: 'name', width: '65px', format: orDash }) as const
 const day = (key: string, label: string) =>
   ({ key, label, type: 'date', width: '87px', format: (value: unknown) => dayOf(value) || '-' }) as const
-const kind = { key: 'rentalType', label: '구분', type: 'status', width: '57px', format: said } as const
-const product = (key: string) => ({ key, label: '제품명', least: 56, format: said, lines: true })
-const number = (key: string, label = '제품바코드') => ({ key, label, width: '88px', format: said })
+const kind = { key: 'rentalType', label: '구분', type: 'status', width: '57px', format: orDash } as const
+const product = (key: string) => ({ key, label: '제품명', least: 56, format: orDash, lines: true })
+const number = (key: string, label = '제품바코드') => ({ key, label, width: '88px', format: orDash })
 const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
-/** Several units are a line each, so that no number is cut. */
+/** One unit per line, so that no number is cut off. */
 const units = <Of extends object>(column: Of) => ({
   ...column,
-  format: (value: unknown) => said(value).replaceAll(', ', ',\n'),
+  format: (value: unknown) => orDash(value).replaceAll(', ', ',\n'),
 })
 const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: '92px' })
 const PERSON = [name('name'), oxyNumber, units(product('oxyName')), kind]
@@ -87,7 +87,6 @@ const BY_NAME = [
 const tone = (value: string) => tones.inspection[value]
 const status = { key: 'status', label: '진행상태', type: 'status', width: '82px', tone } as const
 
-/** The eight cards in their order. */
 export function careCards(board: CareBoard) {
   const { lists } = board
   const card = <Row extends object>(about: CareCard<Row>) => about as unknown as CareCard<object>
@@ -95,15 +94,15 @@ export function careCards(board: CareBoard) {
     key: 'memo',
     label: '메모',
     width: '80px',
-    format: said,
+    format: orDash,
     press: (unit: Unit) => editMemo(board, unit),
   }
-  /** Nothing else in their list tells namesakes apart. */
+  /** Namesakes in this list get their birthday behind the name. */
   const shared = computed(() =>
     sharedNames(lists.electricDiscount.all.map(({ patient_name }) => ({ name: patient_name }))),
   )
   const nameOf = ({ patient_name: name, patient_ssn }: ElectricDiscountTarget) =>
-    name && shared.value.has(name) ? `${name} ${birthText(patient_ssn)}` : said(name)
+    name && shared.value.has(name) ? `${name} ${birthText(patient_ssn)}` : orDash(name)
   const unit = [product('productName'), number('barcode'), kind, day('regDate', '등록일')]
   return [
     card({
@@ -189,12 +188,12 @@ export function careCards(board: CareBoard) {
             type: 'status',
             width: '78px',
             value: ({ visitCycle }: Target) => VISIT_CYCLE_MONTHS[visitCycle] ?? '',
-            format: (_: number, { visitCycle }: Target) => said(visitCycle),
+            format: (_: number, { visitCycle }: Target) => orDash(visitCycle),
           } as const,
           { ...day('replaceDate', '교체예정일'), press: (row: Target) => editReplaceDate(board, row) },
           { ...product('productNames'), width: '190px' },
           { ...number('barcodes'), lines: true },
-          { key: 'address', label: '주소', least: 116, format: said },
+          { key: 'address', label: '주소', least: 116, format: orDash },
         ].map(sorted),
         { ...status, choices: INSPECTION_STATUSES, choose: (row, value) => setStatus(board, row, value) },
       ],

@@ -5,7 +5,7 @@ import { makeClaimPapers } from './claim-papers'
 import { recipientOf } from './recipients'
 
 type More = (recipient: BasicRecipient) => Promise<File[]>
-/** Nothing but what this board adds to each one's papers. */
+/** Only collects the documents that `makeClaimPapers` adds for each recipient. */
 async function makeRecipientPapers(_: string, recipients: BasicRecipient[], __: string[], more: More) {
   const ends = await Promise.allSettled(recipients.map(more))
   const failures = ends.flatMap((end) => (end.status === 'rejected' ? (end.reason as Error).message : []))
@@ -16,7 +16,7 @@ vi.mock('@/documents', async (load) => ({
   loadRecipientPapers: async () => ({ makeRecipientPapers }),
 }))
 
-test('whose list of papers cannot be read is not called without a prescription', async () => {
+test('a recipient whose documents fail to load is not reported as having no prescription', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeServer({
     'GET /getOrderImage/:orderId': ({ orderId }) => {

@@ -3,7 +3,7 @@ import { fetchDocument, prescriptionsOf, readOrderDocuments } from '@/core/order
 import { loadRecipientPapers, type RecipientPaper } from '@/documents'
 import type { Recipient } from './recipients'
 
-/** The claims of many basic recipients as one document. */
+/** The claim documents of several basic recipients in one PDF. */
 
 export type ClaimDocument = RecipientPaper | 'prescription'
 export const CLAIM_DOCUMENT_KINDS: { key: ClaimDocument; name: string; count: '' }[] = [
@@ -14,20 +14,21 @@ export const CLAIM_DOCUMENT_KINDS: { key: ClaimDocument; name: string; count: ''
 ]
 
 export interface ClaimPapers {
-  /** Null where nobody has any of them. */
+  /** Null if none of the chosen documents exists. */
   pdf: File | null
-  /** For how many they were wanted, and for how many all is there that there can be. */
+  /** Number of chosen recipients. */
   wanted: number
+  /** Number of recipients whose existing documents are all in the PDF. */
   done: number
-  /** Who is without what. */
+  /** Names of recipients whose documents are missing. */
   withoutInvoice: string[]
   failedInvoices: string[]
   withoutPrescription: string[]
-  /** What else went wrong, and with whom. */
+  /** Other problems, as shown to the user. */
   notes: string[]
 }
 
-/** A picture in the middle of its page. */
+/** An A4 page with the image in the middle. */
 async function pictureHtml(picture: Blob): Promise<string> {
   return `<!doctype html><html lang="ko"><head><meta charset="utf-8"><style>
 @page { size: A4; margin: 10mm }
@@ -36,7 +37,7 @@ img { max-width: 100%; max-height: 277mm }
 </style></head><body><img src="${await fileToBase64(picture)}" alt=""></body></html>`
 }
 
-/** The newest prescription that lies with the order, as pages; null where there is none. */
+/** The order's newest prescription as a PDF, or null. */
 async function prescriptionOf(orderId: number): Promise<File | null> {
   if (!orderId) return null
   const found = prescriptionsOf(await readOrderDocuments(orderId, { silent: true }))
@@ -63,7 +64,7 @@ export async function makeClaimPapers(
       const prescription = await prescriptionOf(Number(recipient.order_id)).catch((error) => {
         if (isReported(error)) throw error
         console.error('처방전 불러오기 실패:', (error as Error).message)
-        // Whoever has one that cannot be read is not without one.
+        // A prescription that fails to load is not a missing one.
         throw new RefusedPayload('처방전을 불러오지 못했습니다.')
       })
       if (!prescription) withoutPrescription.add(recipient)
@@ -83,7 +84,7 @@ export async function makeClaimPapers(
   }
 }
 
-/** Whose papers are missing: in the words of the preview, and where nobody has any. */
+/** Missing documents and whose they are. `what` is shown in the preview, `said` if there is nothing to preview. */
 export const missingPapers = ({ withoutInvoice, failedInvoices, withoutPrescription }: ClaimPapers) =>
   [
     { what: '세금계산서 없음', said: '세금계산서 미발행', names: withoutInvoice },
@@ -91,7 +92,7 @@ export const missingPapers = ({ withoutInvoice, failedInvoices, withoutPrescript
     { what: '처방전 없음', said: '처방전 없음', names: withoutPrescription },
   ].filter(({ names }) => names.length)
 
-export function tellNothing(papers: ClaimPapers): Promise<void> {
+export function showNoPapers(papers: ClaimPapers): Promise<void> {
   const lines = [
     `선택한 대상자 ${papers.wanted}명 모두에게 고른 서류가 없습니다.`,
     '',

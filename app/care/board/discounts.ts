@@ -3,11 +3,11 @@ import type { ElectricDiscountTarget, OxygenClaim } from '@bridge/server'
 import { ask, DELETED_ELSEWHERE, openScreen, RefusedPayload, saveCompared } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { textOf } from '../texts'
-import { done, removeAsked } from './asking'
+import { attempt, confirmAndDelete } from './actions'
 import { chooseDocument } from './people'
 import type { CareBoard } from './useCareBoard'
 
-/** Patients who pay less for electricity. */
+/** Actions of the card "전기세 감면" (electricity discounts). */
 
 const silent = { silent: true }
 
@@ -19,12 +19,12 @@ export async function deleteDiscount(
   { discounts }: CareBoard,
   target: ElectricDiscountTarget,
 ): Promise<void> {
-  await removeAsked({
+  await confirmAndDelete({
     title: '전기세 감면 삭제',
     text: `${target.patient_name || '-'}님을(를) 삭제하시겠습니까?`,
-    from: discounts,
+    list: discounts,
     remove: () => ask('DELETE /deleteElectricDiscount', { num: target.num }, silent),
-    fault: '전기세 감면 삭제 중 오류가 발생했습니다.',
+    failed: '전기세 감면 삭제 중 오류가 발생했습니다.',
   })
 }
 
@@ -41,7 +41,7 @@ export async function setApplyDate(
     const hasConflict = ![dayOf(kepco_apply_date), day].includes(theirs)
     return { conflicts: hasConflict ? [{ label: '한전신청날짜', theirs, mine: day }] : [] }
   }
-  await done(
+  await attempt(
     () =>
       saveCompared(compare, async (_, request) => {
         const kepcoApplyDate = day || null
@@ -53,7 +53,7 @@ export async function setApplyDate(
   )
 }
 
-/** The papers do without what only the claim knows. */
+/** The order's claim. Without it the documents lack some fields but can still be made. */
 async function readClaim(orderId: number): Promise<Partial<OxygenClaim>> {
   if (!orderId) return {}
   try {
@@ -79,7 +79,7 @@ const lineOf = (kind: string, number: unknown, name: unknown) => ({
   units: [{ barcode: textOf(number), size: '', note: '' }],
 })
 
-/** The target as papers of an order are made of it: with both units where the claim names two. */
+/** The order that the forms expect, with both units if the claim names two. */
 function discountOrder(target: ElectricDiscountTarget, claim: Partial<OxygenClaim>) {
   const { home_oxygen_number: home, mobile_oxygen_number: mobile } = claim
   const rental_start = dayOf(target.rental_start)
@@ -119,7 +119,7 @@ function discountOrder(target: ElectricDiscountTarget, claim: Partial<OxygenClai
 }
 
 export async function openDiscount(target: ElectricDiscountTarget): Promise<void> {
-  // Read while the user chooses.
+  // Loads while the user chooses.
   const reading = readClaim(Number(target.order_id))
   const choice = await chooseDocument(textOf(target.patient_name), [
     { value: 'discount', label: '할인 신청서', text: '전기요금 할인', icon: mdiSaleOutline },

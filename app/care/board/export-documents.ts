@@ -1,13 +1,11 @@
 import { openScreen, showFailure, withBusyDialog } from '@/core'
 import type { DocumentPatient } from '../screens'
-import { CLAIM_DOCUMENT_KINDS, makeClaimPapers, tellNothing, type ClaimDocument } from './claim-papers'
-import { chooseSome, type During } from './export-lists'
+import { CLAIM_DOCUMENT_KINDS, makeClaimPapers, showNoPapers, type ClaimDocument } from './claim-papers'
+import { chooseSome, type RunBusy } from './export-lists'
 import type { Recipient } from './recipients'
 import type { CareBoard } from './useCareBoard'
 
-/** Papers for many patients: what kind, for whom, and then to be looked at before they are saved. */
-
-/** Current customers, then those whose units came back; nobody twice with the same units. */
+/** Current customers, then those who returned their units, without duplicates. */
 export function replacementPatients({ lists }: Pick<CareBoard, 'lists'>): DocumentPatient[] {
   const seen = new Set<string>()
   return [
@@ -19,9 +17,12 @@ export function replacementPatients({ lists }: Pick<CareBoard, 'lists'>): Docume
   })
 }
 
-/** With several kinds one document is made: the papers of recipients before all, then the log. */
-export async function exportDocuments(board: CareBoard, during: During): Promise<void> {
-  await during(board.loaded)
+/**
+ * Asks for documents and patients, then opens a preview. Only one of the chosen documents is made: the claims of recipients
+ * before the safety log, and that before the replacement form.
+ */
+export async function exportDocuments(board: CareBoard, runBusy: RunBusy): Promise<void> {
+  await runBusy(board.whenLoaded)
   const { customer, basicRecipient } = board.lists
   const replaced = replacementPatients(board)
   const documents = [
@@ -37,7 +38,7 @@ export async function exportDocuments(board: CareBoard, during: During): Promise
   if (!kinds) return
   if (kinds.includes('oxygenClaim')) {
     const patients = await openScreen('document-patients', { patients: basicRecipient.all })
-    return void (patients && (await exportClaims(patients as Recipient[], during)))
+    return void (patients && (await exportClaims(patients as Recipient[], runBusy)))
   }
   const pool = kinds.includes('deviceReplacement') ? replaced : customer.all
   const patients = await openScreen('document-patients', { patients: pool })
@@ -46,7 +47,7 @@ export async function exportDocuments(board: CareBoard, during: During): Promise
   await openScreen('care-papers', { kind, patients })
 }
 
-async function exportClaims(recipients: readonly Recipient[], during: During): Promise<void> {
+async function exportClaims(recipients: readonly Recipient[], runBusy: RunBusy): Promise<void> {
   const kinds = await chooseSome(CLAIM_DOCUMENT_KINDS, {
     title: '출력할 서류 선택',
     hint: `대상자 ${recipients.length}명에게 일괄 출력할 서류를 선택하세요.`,
@@ -56,10 +57,10 @@ async function exportClaims(recipients: readonly Recipient[], during: During): P
   if (!kinds) return
   try {
     const make = () => makeClaimPapers(recipients, kinds as ClaimDocument[])
-    const made = await during(() =>
+    const made = await runBusy(() =>
       withBusyDialog('문서 생성 중...', '대상자별 청구 서류를 준비하고 있습니다.', make),
     )
-    await (made.pdf ? openScreen('claim-papers', { papers: made }) : tellNothing(made))
+    await (made.pdf ? openScreen('claim-papers', { papers: made }) : showNoPapers(made))
   } catch (error) {
     await showFailure(error, '생성 실패', '문서 생성 중 오류가 발생했습니다.')
   }

@@ -8,10 +8,10 @@ import type { CareBoard } from './useCareBoard'
 type Cell<Row> = keyof Row | ((row: Row) => unknown)
 type Columns<Row> = readonly (readonly [header: string, cell: Cell<Row>, width?: number])[]
 
-/** What staff enter stays empty until they have. */
+/** Filled in by staff: missing values stay empty instead of "-". */
 const ENTERED = ['방문주기', '한전신청날짜', '진행상태']
 
-/** A whole list, whatever is searched or hidden; what is not known is "-", as on the page. */
+/** A whole list, regardless of search and filters. Missing values are "-", as on the page. */
 function sheet<Row extends object>(
   key: keyof CareBoard['lists'],
   name: string,
@@ -114,33 +114,33 @@ interface Choosing {
   hint: string
   ok: string
   preselectAll?: boolean
-  /** Answers false where it was not done and the user knows. */
+  /** Returns false after a failure, which it has reported. */
   store?: (keys: string[]) => Promise<boolean>
 }
-/** Answers the keys of what was chosen, or null. */
+/** Returns the chosen keys, or null if the user cancels. */
 export const chooseSome = (
   options: readonly ExportListOption[],
   { title, ok, store, ...choosing }: Choosing,
 ): Promise<string[] | null> =>
   $dialog.form(ListExportSelectModal, { options, ...choosing }, { title, ok, width: '560px', store })
 
-/** Says on the page that it works. */
-export type During = <Result>(work: () => Promise<Result>) => Promise<Result>
+/** Runs `work` while the button shows that it is busy. */
+export type RunBusy = <Result>(work: () => Promise<Result>) => Promise<Result>
 
-/** Each chosen list becomes a workbook of its own. */
-export async function exportLists(board: CareBoard, during: During): Promise<void> {
-  await during(board.loaded)
+/** Saves each chosen list as a workbook. */
+export async function exportLists(board: CareBoard, runBusy: RunBusy): Promise<void> {
+  await runBusy(board.whenLoaded)
   const all = exportSheets(board)
-  // An empty workbook would say that there is nobody.
+  // A list that failed to load would be exported as empty.
   const sheets = all.filter(({ key }) => !board.lists[key].error)
   const isWhole = sheets.length === all.length
   const hint = `출력할 대시보드 목록을 선택하세요.${isWhole ? '' : ' 불러오지 못한 목록은 빠져 있습니다.'}`
   const today = todayInKorea().replaceAll('-', '')
-  const store = (keys: string[]) => during(() => saveSheets(keys))
+  const store = (keys: string[]) => runBusy(() => saveSheets(keys))
   async function saveSheets(keys: string[]) {
     try {
       for (const { key, table } of sheets) {
-        // On this page the demonstration login sees and takes what everybody does.
+        // The demo account sees these lists in full, so it may export them.
         if (keys.includes(key)) await saveWorkbook(`${table.name}_${today}.xlsx`, table, { openToAll: true })
       }
       return true

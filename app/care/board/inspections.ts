@@ -2,11 +2,11 @@ import type { InspectionTarget, RetrievalInspection } from '@bridge/server'
 import { todayInKorea } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
-import { monthsOn } from '../visit-cycles'
+import { addMonths } from '../visit-cycles'
 import { CHECK_NAMES } from '../returned/retrieval-record'
-import { listed, textOf } from '../texts'
+import { distinctParts, textOf } from '../texts'
 
-/** Inspections at patients' homes, and of units that came back. Days are "YYYY-MM-DD"; what is not known is "". */
+/** Inspections at patients' homes and of returned units. Dates are "YYYY-MM-DD", unknown values "". */
 
 export const INSPECTION_STATUSES = ['대기', '진행중', '완료']
 export const RETRIEVAL_STATUSES = ['미점검', '점검완료']
@@ -17,7 +17,7 @@ export interface Target {
   name: string
   visitCycle: string
   replaceDate: string
-  /** One for each unit. */
+  /** One per unit. */
   productNames: string[]
   barcodes: string[]
   ssn: string
@@ -28,7 +28,7 @@ export interface Target {
 
 /** Due within a month, or overdue. */
 export const isUrgent = (day: string, today = todayInKorea()): boolean =>
-  day !== '' && day <= monthsOn(today, 1)
+  day !== '' && day <= addMonths(today, 1)
 
 const targetOf = (today: string) => (target: InspectionTarget) => {
   const replaceDate = dayOf(target.replace_date)
@@ -38,8 +38,8 @@ const targetOf = (today: string) => (target: InspectionTarget) => {
     name: textOf(target.patient_name),
     visitCycle: textOf(target.visit_cycle),
     replaceDate,
-    productNames: listed(target.oxy_name),
-    barcodes: listed(target.oxy_number),
+    productNames: distinctParts(target.oxy_name),
+    barcodes: distinctParts(target.oxy_number),
     ssn: textOf(target.patient_ssn),
     address: textOf(target.address),
     status: textOf(target.status),
@@ -47,7 +47,7 @@ const targetOf = (today: string) => (target: InspectionTarget) => {
   }
 }
 
-/** What is urgent first, the longest due before all. */
+/** Urgent targets come first, sorted by date. */
 export function targetsOf(records: readonly InspectionTarget[], today = todayInKorea()): Target[] {
   const targets = records.map(targetOf(today))
   const urgent = targets.filter((target) => target.isUrgent)
@@ -57,13 +57,13 @@ export function targetsOf(records: readonly InspectionTarget[], today = todayInK
   ]
 }
 
-/** The latest day first, none last; equal ones keep their order. */
+/** Rows without a date come last. Rows with the same date keep their order. */
 export const latestFirst = <Row>(rows: readonly Row[], dayOfRow: (row: Row) => string): Row[] =>
   [...rows].sort((a, b) => dayOfRow(b).localeCompare(dayOfRow(a)))
 
 const isFilled = (value: unknown) => !['', '-'].includes(textOf(value))
 
-/** The newest check of each unit that came back. */
+/** The newest inspection of a returned unit. */
 export interface Retrieval {
   num: number
   inspectionDate: string
@@ -89,7 +89,7 @@ const retrievalOf = (record: RetrievalInspection): Retrieval => ({
   record,
 })
 
-/** The server lists the current one last. Without a number nobody can tell whether two units are one. */
+/** The server lists a unit's newest inspection last. Records without a barcode are not grouped. */
 export const retrievalsOf = (records: readonly RetrievalInspection[]): Retrieval[] =>
   [...groupBy(records, ({ num, product_barcode }) => textOf(product_barcode) || num).values()].map((own) =>
     retrievalOf(own.at(-1)!),

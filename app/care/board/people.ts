@@ -7,7 +7,7 @@ import type { EndedOrder, TerminatedPerson } from './terminated'
 import type { CareBoard } from './useCareBoard'
 import type { Customer } from './units'
 
-/** What the rows of people open. */
+/** Actions of the cards "고객명단" (customers) and "해지자" (ended rentals). */
 
 const CARE = { value: 'care', label: '관리카드', text: '환자관리카드', icon: mdiClipboardAccountOutline }
 const ORDER = { value: 'order', label: '주문서', text: '주문서 수정', icon: mdiFileDocumentOutline }
@@ -21,7 +21,7 @@ export function chooseDocument(name: string, options: (typeof CARE)[]): Promise<
 export const openOrder = (board: CareBoard, orderId: number | string) =>
   openScreen('order-detail', { orderId, onOrderUpdated: () => void board.reloadRentals() })
 
-/** Units are collected there: the patient then stands in another list. */
+/** A collection there moves the patient to another list. */
 const openRental = (board: CareBoard, orderId: number) =>
   openScreen('rental-detail', {
     orderId,
@@ -29,7 +29,7 @@ const openRental = (board: CareBoard, orderId: number) =>
     onRentalStatusUpdated: board.reloadRentals,
   })
 
-const tellMissingOrder = (...who: string[]) =>
+const showMissingOrder = (...who: string[]) =>
   $dialog.alert('warning', '주문서 없음', `연결된 주문서를 찾을 수 없습니다. (${who.join(' / ')})`)
 
 const birthDate = (number: string) => birthDateFromResidentNumber(number).replaceAll('.', '-')
@@ -41,7 +41,7 @@ interface OrderChoice {
   oxyNumber: string
   days: string
 }
-/** Of several orders the user chooses one; null when the user cancels. */
+/** Asks which of several orders to open. Null if the user cancels. */
 async function pickOrder(name: string, orders: readonly OrderChoice[]): Promise<number | null> {
   if (orders.length === 1) return orders[0].orderId
   const options = orders.map(({ orderId, rentalType, oxyName, oxyNumber, days }) => ({
@@ -88,7 +88,7 @@ export async function openCustomer(board: CareBoard, customer: Customer): Promis
   const orders = [...groupBy(units, ({ orderId }) => orderId)].flatMap(([orderId, own]) =>
     orderId ? runningOrder(orderId, own) : [],
   )
-  if (!orders.length) return tellMissingOrder(name || '알수없음', oxyNumber || '-')
+  if (!orders.length) return showMissingOrder(name || '알수없음', oxyNumber || '-')
   const orderId = await pickOrder(name, orders)
   if (orderId) await (choice === 'order' ? openOrder : openRental)(board, orderId)
 }

@@ -1,7 +1,7 @@
 import type { BasicRecipient } from '@bridge/server'
 import { textOf } from '../texts'
 
-/** A recipient of basic livelihood with the units that his claims are about; what is not known is "". */
+/** A recipient of basic livelihood with the claimed units. Unknown values are "". */
 export interface Recipient {
   num: number
   name: string
@@ -14,7 +14,7 @@ export interface Recipient {
   record: BasicRecipient
 }
 
-/** Which units count: what the receipt says, else the numbers that are there; "" where neither tells. */
+/** The kind of unit according to the receipt; without one, according to the numbers. */
 function kindOf(receipt: string, home: string, mobile: string): string {
   if (home && mobile && (!receipt || receipt.includes('동시접수'))) return '동시접수'
   if (receipt.includes('가정용') || (!receipt && home && !mobile)) return '가정용'
@@ -28,7 +28,7 @@ export function recipientOf(record: BasicRecipient): Recipient {
   const ofKind = (atHome: unknown, onTheWay: unknown) => {
     const texts = [textOf(atHome), textOf(onTheWay)]
     if (kind === '가정용') return texts[0]
-    // The two units may be the same product.
+    // Both units may be the same product: duplicates stay.
     return kind === '휴대용' ? texts[1] : texts.filter(Boolean).join(', ')
   }
   return {

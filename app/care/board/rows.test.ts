@@ -17,7 +17,7 @@ const unit = (fields: Partial<OxygenDevice>): OxygenDevice => ({
   ...fields,
 })
 
-test('a patient is one row with all units; namesakes with other numbers are other people', () => {
+test('a patient has one row with all units; namesakes with different numbers have separate rows', () => {
   const of = (oxy_number: string, ot_number: string, fields?: Partial<OxygenDevice>) =>
     unit({ oxy_rental_name: '김하늘', oxy_number, ot_number, ...fields })
   const rows = customersOf([
@@ -44,7 +44,7 @@ test('a patient is one row with all units; namesakes with other numbers are othe
   ])
 })
 
-test('papers are made for whoever has or had a unit, each with the number that his signature is stored under', () => {
+test('documents are for patients who have or had a unit, with the resident number that finds their signature', () => {
   const customer = customersOf([
     unit({ oxy_rental_name: '김하늘', oxy_number: 'H-1', ot_number: '2801011234567' }),
   ])
@@ -60,7 +60,7 @@ test('papers are made for whoever has or had a unit, each with the number that h
   ])
 })
 
-test('whoever has a unit decides where it is listed, not its state', () => {
+test('a unit is listed by its renter, not by its status', () => {
   const units = [
     unit({ oxy_number: 'A', oxy_rental_name: '김하늘', oxy_status: 0 }),
     unit({ oxy_number: 'A', oxy_rental_name: '김하늘' }),
@@ -71,7 +71,7 @@ test('whoever has a unit decides where it is listed, not its state', () => {
   expect(stockUnits(units).map(({ barcode }) => barcode)).toEqual(['B', 'B'])
 })
 
-test('orders that ended are gathered by person, the newest first', () => {
+test('ended orders are grouped by person, newest first', () => {
   const order = (fields: Partial<TerminatedOrder>): TerminatedOrder => ({
     num: 1,
     order_name: '이바다',
@@ -114,7 +114,7 @@ test.each([
   ['', '2027-01-31', false],
 ])('%s is urgent on %s: %s', (day, today, urgent) => expect(isUrgent(day, today)).toBe(urgent))
 
-test('what is urgent leads the list, the longest due first', () => {
+test('urgent targets come first, the most overdue at the top', () => {
   const days = ['2028-01-01', '2027-01-20', null, '2026-01-01']
   const targets = targetsOf(
     days.map((replace_date, at): InspectionTarget => ({ num: at, replace_date })),
@@ -137,9 +137,9 @@ test.each([
 })
 
 test.each([
-  ['both, as nothing is said', ['', 'H', 'M', 'HP', 'MP'], ['동시접수', 'H, M', 'HP, MP']],
-  ['the one at home', ['가정용', 'H', 'M', 'HP', 'MP'], ['가정용', 'H', 'HP']],
-  ['both, of which one has no number', ['동시접수', 'H', '', 'HP', 'MP'], ['동시접수', 'H', 'HP, MP']],
+  ['both, without a receipt', ['', 'H', 'M', 'HP', 'MP'], ['동시접수', 'H, M', 'HP, MP']],
+  ['only the one at home', ['가정용', 'H', 'M', 'HP', 'MP'], ['가정용', 'H', 'HP']],
+  ['both, one without a number', ['동시접수', 'H', '', 'HP', 'MP'], ['동시접수', 'H', 'HP, MP']],
   ['none', ['', '', '', '', ''], ['', '', '']],
 ])('the units of a recipient: %s', (_, given, shown) => {
   const [receipt_type, home_oxygen_number, mobile_oxygen_number, home_product_name, mobile_product_name] =

@@ -1,11 +1,11 @@
 import { $dialog, ask, editText, openScreen } from '@/core'
-import { removeAsked, tellDone } from './asking'
+import { confirmAndDelete, showSuccess } from './actions'
 import { openOrder } from './people'
 import UnitForm from './UnitForm.vue'
 import type { Unit } from './units'
 import type { CareBoard } from './useCareBoard'
 
-/** What is done with a single concentrator. */
+/** Actions of the cards "제품현황" (rented units) and "재고현황" (stock). */
 
 const silent = { silent: true }
 const nameOf = ({ productName, barcode }: Unit) => `${productName || '-'} (${barcode || '-'})`
@@ -17,24 +17,24 @@ export const openUnit = (board: CareBoard, { device }: Unit) =>
     onOpenOrder: (orderId) => openOrder(board, orderId),
   })
 
-/** Takes back or swaps many at once. */
+/** Collects or swaps several units at once. */
 export const manageRentals = (board: CareBoard) =>
   openScreen('rental-management', { onRefresh: board.reloadRentals })
 
 export async function registerUnit({ devices }: CareBoard): Promise<void> {
   const isStored = await $dialog.form(UnitForm, {}, { title: '산소발생기 등록', ok: '등록' })
   if (!isStored) return
-  tellDone('등록 완료')
+  showSuccess('등록 완료')
   await devices.reload()
 }
 
 export async function deleteUnit({ devices }: CareBoard, unit: Unit): Promise<void> {
-  await removeAsked({
+  await confirmAndDelete({
     title: '제품 삭제',
     text: `${nameOf(unit)}을(를) 삭제하시겠습니까?`,
-    from: devices,
+    list: devices,
     remove: () => ask('DELETE /deleteOxygen', { num: unit.num }, silent),
-    fault: '제품 삭제 중 오류가 발생했습니다.',
+    failed: '제품 삭제 중 오류가 발생했습니다.',
   })
 }
 
@@ -56,5 +56,5 @@ export async function editMemo({ devices }: CareBoard, unit: Unit): Promise<void
   })
   if (memo === null) return
   devices.patch(num, { oxy_memo: memo })
-  tellDone('메모가 저장되었습니다.')
+  showSuccess('메모가 저장되었습니다.')
 }

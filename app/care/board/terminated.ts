@@ -2,9 +2,9 @@ import type { TerminatedOrder } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
-import { listed, personKey, textOf } from '../texts'
+import { distinctParts, personKey, textOf } from '../texts'
 
-/** An order whose units came back. Days are "YYYY-MM-DD"; what is not known is "". */
+/** An order whose units were returned. Dates are "YYYY-MM-DD", unknown values "". */
 export interface EndedOrder {
   orderId: number
   regDate: string
@@ -14,16 +14,16 @@ export interface EndedOrder {
   rentalType: string
 }
 
-/** Somebody whose units came back, with all orders of which they were, the newest first. */
+/** A person who returned units, with the orders they belonged to, newest first. */
 export interface TerminatedPerson extends EndedOrder {
   key: string
   name: string
-  /** Resident number and telephone number as lists show them. */
+  /** `ssn` and `phone` are formatted for display. */
   ssn: string
   phone: string
   rawPhone: string
   address: string
-  /** Of every order some units are still out. */
+  /** Each of the orders still has rented units. */
   isPartial: boolean
   orders: EndedOrder[]
 }
@@ -37,9 +37,9 @@ function orderOf(rows: readonly TerminatedOrder[]): EndedOrder {
     orderId: first.num,
     regDate: dayOf(first.orderdate),
     expDate: lastReturn(rows),
-    oxyNumber: listed(...rows.map(({ oxy_numbers }) => oxy_numbers)).join(', '),
-    oxyName: listed(...rows.map(({ oxy_names }) => oxy_names)).join(', '),
-    rentalType: kindOf(listed(...rows.map(({ oxy_types }) => oxy_types))),
+    oxyNumber: distinctParts(...rows.map(({ oxy_numbers }) => oxy_numbers)).join(', '),
+    oxyName: distinctParts(...rows.map(({ oxy_names }) => oxy_names)).join(', '),
+    rentalType: kindOf(distinctParts(...rows.map(({ oxy_types }) => oxy_types))),
   }
 }
 const newest = (one: string, other: string) => (one < other ? 1 : one > other ? -1 : 0)
@@ -65,7 +65,7 @@ function personOf(key: string, rows: readonly TerminatedOrder[]): TerminatedPers
   }
 }
 
-/** A person however the number is written; another number, or none, is another person. */
+/** The same name with another resident number, or without one, is another person. */
 export const terminatedPeople = (rows: readonly TerminatedOrder[]): TerminatedPerson[] =>
   [...groupBy(rows, ({ order_name, number }) => personKey(textOf(order_name), textOf(number)))].map(
     ([key, own]) => personOf(key, own),

@@ -6,17 +6,17 @@ import { memoize } from '@/core/memoize'
 import type { CareUnit } from '../screens'
 import { distinct, personKey, textOf } from '../texts'
 
-/** What the lists show of the company's concentrators. Days are "YYYY-MM-DD"; what is not known is "". */
+/** The company's concentrators. Dates are "YYYY-MM-DD", unknown values "". */
 
-/** Whoever has some now, with all of them. */
+/** A patient with all units rented at present. */
 export interface Customer {
   key: string
   name: string
-  /** Each unit once. */
+  /** Without duplicates. */
   units: CareUnit[]
   oxyNumber: string
   oxyName: string
-  /** "가정용", "휴대용", or "동시접수" for whoever has several. */
+  /** "가정용", "휴대용", or "동시접수" for several units. */
   rentalType: string
   startDate: string
   endDate: string
@@ -26,7 +26,7 @@ export interface Customer {
 
 const numberOf = ({ ot_number, ot_resident }: OxygenDevice) => textOf(ot_number) || textOf(ot_resident)
 
-/** The claim knows best which of a patient's two units stays at home. */
+/** The claim takes precedence over the unit's own kind. */
 function deviceType(unit: OxygenDevice): 'home' | 'portable' {
   const number = textOf(unit.oxy_number)
   if (number && number === textOf(unit.home_oxygen_number)) return 'home'
@@ -75,7 +75,7 @@ export interface Unit {
   barcode: string
   rentalType: string
   regDate: string
-  /** "" for one in the shop. */
+  /** "" if the unit is in the shop. */
   renter: string
   memo: string
   device: OxygenDevice
@@ -92,7 +92,7 @@ const unitOf = memoize((device: OxygenDevice): Unit => ({
   device,
 }))
 
-/** Units that somebody has, each once. Without a number nobody can tell whether two are one. */
+/** Rented units without duplicates. All units without a number are kept. */
 export function rentedUnits(devices: readonly OxygenDevice[]): Unit[] {
   const seen = new Set<string>()
   return devices.map(unitOf).filter(({ renter, productName, barcode }) => {

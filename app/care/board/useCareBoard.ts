@@ -6,30 +6,27 @@ import { recipientOf } from './recipients'
 import { terminatedPeople } from './terminated'
 import { customersOf, rentedUnits, stockUnits, type Unit } from './units'
 
-/** What the head of a card asks for; "" is every kind. */
+/** The filters in a card's header. An empty `kind` matches all. */
 interface CardFilter {
   kind: string
   statuses: string[]
 }
 export type CareList<Row extends object> = List<Row, CardFilter>
 
-/** Everything of one kind that the company has. */
-const records = <Row extends { num: number }>(
+/** A list of records from the server, without paging. */
+const useRecords = <Row extends { num: number }>(
   read: (request: ListRequest) => Promise<{ data: Row[] }>,
 ): List<Row> => useList<Row>({ key: 'num', read: async (_, request) => (await read(request)).data })
 
-/** The lists are read because the page was left for a while: every card stays where it was. */
+/** The lists are reloading because the user has returned to the page: the cards keep their page numbers. */
 let isReturning = false
 
-/** Numbers of rows whose state was changed here: they stay in sight until something else is asked for. */
-type Staying = Set<number>
-
-/** A card shows ten rows at a time, searched and sorted here. */
+/** Searches, sorts and pages the records in the browser. Rows in `pinned` are shown whatever their status. */
 function cardOf<Row extends object>(
   from: List,
   options: ListOptions<Row, CardFilter>,
   statuses: readonly string[] = [],
-  staying?: Staying,
+  pinned?: Set<number>,
 ): CareList<Row> {
   const list = useList<Row, CardFilter>({
     size: 10,
@@ -42,7 +39,7 @@ function cardOf<Row extends object>(
         status = '',
       } = row as { num?: number; rentalType?: string; status?: string }
       if (kind && rentalType !== kind) return false
-      return chosen.length === statuses.length || chosen.includes(status) || !!staying?.has(num)
+      return chosen.length === statuses.length || chosen.includes(status) || !!pinned?.has(num)
     },
     ...options,
   })
@@ -50,23 +47,24 @@ function cardOf<Row extends object>(
     () => from.loading,
     () => isReturning || (list.page = 1),
   )
-  watch([() => from.loading, () => list.queryCount], () => staying?.clear())
+  watch([() => from.loading, () => list.queryCount], () => pinned?.clear())
   return list
 }
 
-/** Units without a day are the oldest. */
+/** Units without a date count as the oldest. */
 const byDay = { key: 'regDate', dir: 'desc', by: ({ regDate }: Unit) => regDate || '0' } as const
 
-/** What the page has read, and the eight lists that it makes of it. */
+/** The records from the server, and the lists of the eight cards computed from them. */
 export function useCareBoard() {
-  const devices = records((request) => ask('GET /getOxygenList', {}, request))
-  const terminated = records((request) => ask('GET /getTerminatedOxygenList', {}, request))
-  const targets = records((request) => ask('GET /getInspectionList', {}, request))
-  const retrievals = records((request) => ask('GET /getRetrievalInspections', {}, request))
-  const discounts = records((request) => ask('GET /getElectricDiscounts', { search: '' }, request))
-  const recipients = records((request) => ask('GET /getBasicRecipients', { search: '' }, request))
+  const devices = useRecords((request) => ask('GET /getOxygenList', {}, request))
+  const terminated = useRecords((request) => ask('GET /getTerminatedOxygenList', {}, request))
+  const targets = useRecords((request) => ask('GET /getInspectionList', {}, request))
+  const retrievals = useRecords((request) => ask('GET /getRetrievalInspections', {}, request))
+  const discounts = useRecords((request) => ask('GET /getElectricDiscounts', { search: '' }, request))
+  const recipients = useRecords((request) => ask('GET /getBasicRecipients', { search: '' }, request))
 
-  const staying: Staying = shallowReactive(new Set())
+  /** Rows whose status was just changed. They stay visible until the next query. */
+  const pinned = shallowReactive(new Set<number>())
   const lists = {
     customer: cardOf(devices, {
       key: 'key',
@@ -119,7 +117,7 @@ export function useCareBoard() {
         ],
       },
       INSPECTION_STATUSES,
-      staying,
+      pinned,
     ),
     electricDiscount: cardOf(discounts, {
       key: 'num',
@@ -159,12 +157,11 @@ export function useCareBoard() {
     discounts,
     recipients,
     lists,
-    staying,
-    /** What is made of all lists waits until they are there. */
-    loaded: async () => {
+    pinned,
+    whenLoaded: async () => {
       if (isLoading()) await new Promise((done) => watch(isLoading, done, { once: true }))
     },
-    /** Something was done with an order: its units may have come back, or be others. */
+    /** For use after a change to an order: its units may have been returned or swapped. */
     reloadRentals: reload,
   }
 }

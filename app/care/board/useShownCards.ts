@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 const STORE = 'careDashboardCardVisibility'
 type Shown = Record<string, boolean>
 
-function kept(): Shown | null {
+function readStored(): Shown | null {
   try {
     return JSON.parse(localStorage.getItem(STORE) ?? 'null') as Shown | null
   } catch {
@@ -11,9 +11,9 @@ function kept(): Shown | null {
   }
 }
 
-/** Which cards are in sight; the choice outlasts the program. */
+/** Which cards are shown. The choice is stored on this computer. */
 export function useShownCards(keys: readonly string[]) {
-  const shown = shallowRef(kept() ?? Object.fromEntries(keys.map((key) => [key, true])))
+  const shown = shallowRef(readStored() ?? Object.fromEntries(keys.map((key) => [key, true])))
   return {
     has: (key: string) => shown.value[key] === true,
     toggle(key: string) {
@@ -21,7 +21,7 @@ export function useShownCards(keys: readonly string[]) {
       try {
         localStorage.setItem(STORE, JSON.stringify(shown.value))
       } catch {
-        // It holds until the program ends.
+        // The choice still holds until the program is closed.
       }
     },
   }

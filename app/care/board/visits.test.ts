@@ -38,14 +38,14 @@ beforeEach(async () => {
   await board.targets.reload()
 })
 
-test('a visit whose answer is lost moves on by one cycle, not by two', async () => {
+test('after a lost response the date moves by one cycle, not two', async () => {
   server.next('PUT /updateInspectionStatus', { lost: true })
   await setStatus(board, target(), '완료')
   expect([stored().replace_date, target().replaceDate]).toEqual(['2027-04-10', '2027-04-10'])
   expect(alert).not.toHaveBeenCalled()
 })
 
-test('a visit that a colleague has told as done is not done once more', async () => {
+test('a visit that a colleague has completed is not completed again', async () => {
   const seen = target()
   await server.ask('PUT /updateInspectionStatus', { num: seen.num, status: '완료' }, 'staff')
   await setStatus(board, seen, '완료')
@@ -53,8 +53,8 @@ test('a visit that a colleague has told as done is not done once more', async ()
   expect(alert).toHaveBeenCalledWith('info', '이미 변경된 점검입니다', expect.anything())
 })
 
-test('two colleagues finish a visit at the same moment: the second one is told', async () => {
-  // The colleague's "완료" arrives between the check and the own one.
+test('if two users complete a visit at the same moment, the second gets a warning', async () => {
+  // The colleague's request arrives between our check and our request.
   server.next('GET /getInspectionList', { late: 300 })
   const setting = setStatus(board, target(), '완료')
   await new Promise((resolve) => setTimeout(resolve, 150))
@@ -68,7 +68,7 @@ test('two colleagues finish a visit at the same moment: the second one is told',
   )
 })
 
-test('the question before a target is deleted names the visits on its sheet', async () => {
+test('the question before deleting a target shows the number of visits on its sheet', async () => {
   const rows = [{ visit_date: '2026-04-01' }, { visit_date: '2026-07-01' }]
   server.as().records.add('inspection_sheets', { target_num: target().num, rows })
   await deleteTarget(board, target())
@@ -76,14 +76,14 @@ test('the question before a target is deleted names the visits on its sheet', as
   expect(board.targets.all).toEqual([])
 })
 
-test('what a colleague has deleted leaves this list, too', async () => {
+test('a target deleted by a colleague disappears from the list', async () => {
   const seen = target()
   server.as().records.remove('inspection_targets', {})
   await deleteTarget(board, seen)
   expect([board.targets.all, board.targets.error]).toEqual([[], null])
 })
 
-test('a visit stays in sight while its new state is filtered out, until something else is asked for', async () => {
+test('a row whose new status is filtered out stays visible until the next query', async () => {
   const { filter } = board.lists
   filter.filter.statuses = ['대기']
   await setStatus(board, target(), '진행중')

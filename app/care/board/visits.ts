@@ -2,12 +2,12 @@ import { $dialog, ask, dialogInfoBox, editText, escapeHtml, openScreen, saveComp
 import { dayOf } from '@/core/text/days'
 import { nextVisit } from '../visit-cycles'
 import { visitsOf } from '../sheet/inspection-sheet'
-import { done, removeAsked, tellDone } from './asking'
+import { attempt, confirmAndDelete, showSuccess } from './actions'
 import type { Retrieval, Target } from './inspections'
 import RetrievalForm from './RetrievalForm.vue'
 import type { CareBoard } from './useCareBoard'
 
-/** What is done with inspections: those at patients' homes, and those of units that came back. */
+/** Actions of the cards "점검대상" (due inspections) and "회수제품점검" (returned units). */
 
 const silent = { silent: true }
 const nameOf = ({ name, barcodes }: Target) => `${name || '-'} (${barcodes.join(', ') || '-'})`
@@ -44,8 +44,8 @@ export async function editReplaceDate({ targets }: CareBoard, target: Target): P
   if (replaceDate) targets.patch(num, { replace_date: replaceDate })
 }
 
-/** What is done comes back with its next date, which the server sets. */
-async function mayComplete({ replaceDate, visitCycle }: Target): Promise<boolean> {
+/** Shows the next date, which the server sets on completion. */
+async function confirmCompletion({ replaceDate, visitCycle }: Target): Promise<boolean> {
   const day = (label: string, value: string, more = '') =>
     `${label}: <b>${escapeHtml(value || '-')}</b>${escapeHtml(more)}`
   const next = nextVisit(replaceDate, visitCycle)
@@ -61,22 +61,22 @@ async function mayComplete({ replaceDate, visitCycle }: Target): Promise<boolean
 }
 
 /**
- * The server moves the next date by one cycle for each "완료". So it is sent only while the date is still the one that the user
- * has seen: a colleague may have been first, or a response been lost.
+ * The server moves the date by one cycle for each "완료". The request is sent only if the stored date is still the one that the
+ * user saw: a colleague may have been faster, or an earlier response may have been lost.
  */
 export async function setStatus(
-  { targets, staying }: CareBoard,
+  { targets, pinned }: CareBoard,
   target: Target,
   status: string,
 ): Promise<void> {
   const { num, replaceDate, visitCycle } = target
-  if (status === '완료' && !(await mayComplete(target))) return
+  if (status === '완료' && !(await confirmCompletion(target))) return
   let isSent = false
   async function read() {
     const { data } = await ask('GET /getInspectionList', {}, silent)
     return { current: data.find((one) => one.num === num), conflicts: [] }
   }
-  await done(
+  await attempt(
     async () => {
       const changes = await saveCompared(read, async ({ current }, request) => {
         if (current && dayOf(current.replace_date) !== replaceDate) return current
@@ -86,7 +86,7 @@ export async function setStatus(
         return newReplaceDate ? { replace_date: newReplaceDate, status: newStatus || '대기' } : { status }
       })
       if (!changes) return
-      if (!('replace_date' in changes)) staying.add(num)
+      if (!('replace_date' in changes)) pinned.add(num)
       targets.patch(num, changes)
       const next = dayOf(changes.replace_date)
       const expected = nextVisit(replaceDate, visitCycle)
@@ -103,7 +103,7 @@ export async function setStatus(
   )
 }
 
-/** The server deletes the target's sheet, too. */
+/** The server also deletes the target's sheet, so the question shows how many visits it has. */
 export async function deleteTarget({ targets }: CareBoard, target: Target): Promise<void> {
   let visits = 0
   const count = async () => {
@@ -115,15 +115,15 @@ export async function deleteTarget({ targets }: CareBoard, target: Target): Prom
     const { data } = await ask('GET /getInspectionSheetDetail/:sheetNum', { sheetNum }, silent)
     visits = visitsOf(data).length
   }
-  if (!(await done(count, '삭제 실패', '점검표를 확인하지 못해 삭제하지 않았습니다.')))
+  if (!(await attempt(count, '삭제 실패', '점검표를 확인하지 못해 삭제하지 않았습니다.')))
     return targets.reload()
   const sheet = visits ? `\n점검표의 방문 기록 ${visits}건도 함께 삭제됩니다.` : ''
-  await removeAsked({
+  await confirmAndDelete({
     title: '점검대상 삭제',
     text: `${nameOf(target)}님을 점검대상에서 삭제하시겠습니까?${sheet}`,
-    from: targets,
+    list: targets,
     remove: () => ask('DELETE /deleteInspectionTarget/:num', { num: target.num }, silent),
-    fault: '점검대상 삭제 중 오류가 발생했습니다.',
+    failed: '점검대상 삭제 중 오류가 발생했습니다.',
   })
 }
 
@@ -137,17 +137,17 @@ export async function addRetrieval({ retrievals }: CareBoard): Promise<void> {
     { title: '회수제품점검 추가', ok: '추가', width: '720px' },
   )
   if (!isStored) return
-  tellDone('추가 완료')
+  showSuccess('추가 완료')
   await retrievals.reload()
 }
 
 export async function deleteRetrieval({ retrievals }: CareBoard, retrieval: Retrieval): Promise<void> {
   const { num, productName, productBarcode } = retrieval
-  await removeAsked({
+  await confirmAndDelete({
     title: '점검 기록 삭제',
     text: `${productName || '-'} (${productBarcode || '-'}) 점검 기록을 삭제하시겠습니까?`,
-    from: retrievals,
+    list: retrievals,
     remove: () => ask('DELETE /deleteRetrievalInspection', { num }, silent),
-    fault: '회수제품점검 삭제 중 오류가 발생했습니다.',
+    failed: '회수제품점검 삭제 중 오류가 발생했습니다.',
   })
 }

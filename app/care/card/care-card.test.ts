@@ -34,7 +34,7 @@ const stored = (fields: Partial<StoredCareCard>): StoredCareCard => ({
 })
 const visits = (...days: string[]) => days.map((visit_date) => ({ visit_date, flow_rate: '2.50' }))
 
-test('a fresh card has a page for each unit, and an empty line for the first visit', () => {
+test('a new card has a section for each unit, with an empty line for the first visit', () => {
   const { devices, ...head } = fresh()
   expect(head).toMatchObject({ phone: '010-1111-2222', providerPhone: '031-555-0115' })
   expect(
@@ -46,7 +46,7 @@ test('a fresh card has a page for each unit, and an empty line for the first vis
   expect(devices[0].visits).toEqual([newVisit()])
 })
 
-test('what is stored takes the place of what the order says, but for what is empty', () => {
+test('stored values replace those of the order unless they are empty', () => {
   const [home, portable] = withStored(fresh(), [
     stored({
       device_name: '',
@@ -97,11 +97,11 @@ test.each([
 ])('the stored period %s is shown as %s', (contract_period, shown) => {
   const card = newCard(patient, [unit('H-1', { startDate: '2026-03-01', endDate: '2027-02-28' })], provider)
   expect(withStored(card, [stored({ contract_period })]).devices[0].contractPeriod).toBe(shown)
-  // Nothing is known of the rental.
+  // Without rental dates the stored text stays.
   expect(withStored(fresh(), [stored({ contract_period })]).devices[0].contractPeriod).toBe(contract_period)
 })
 
-test('a signature replaces those of all units only after somebody has signed', () => {
+test('only a new signature replaces the signatures of all units', () => {
   const cards = [
     stored({ patient_sign: 'data:a' }),
     stored({ num: 2, device_number: 'M-1', patient_sign: 'data:b' }),
@@ -113,7 +113,7 @@ test('a signature replaces those of all units only after somebody has signed', (
   expect(signatures()).toEqual(['data:c', 'data:c'])
 })
 
-test('saving goes on with the stored cards, keeps what a colleague wrote meanwhile, and names what both have changed', () => {
+test('saving updates the stored cards, keeps changes by colleagues and reports conflicts', () => {
   const before = withStored(fresh(), [stored({ notes: '', visit_rows: visits('2026-04-01', '2026-05-01') })])
   const mine = structuredClone(before)
   mine.devices[0].notes = '계단'
@@ -141,14 +141,14 @@ test('saving goes on with the stored cards, keeps what a colleague wrote meanwhi
 })
 
 test.each([
-  ['its own picture', 'data:image/png;base64,x', '', 'data:image/png;base64,x'],
+  ['its own image', 'data:image/png;base64,x', '', 'data:image/png;base64,x'],
   ['its own strokes', '{"d":"M1 2L3 4"}', '', expect.stringContaining('M1%202L3%204')],
   ['nothing that could be a script', '{"d":"\\"/><script>"}', '', ''],
-  ['that of the card, where there was a visit', '', '2026-04-01', 'data:card'],
+  ['that of the card if it has a date', '', '2026-04-01', 'data:card'],
   ['nothing on an empty line', '', '', ''],
 ])('a visit shows %s', (_, own, date, shown) => expect(visitSignature(own, date, 'data:card')).toEqual(shown))
 
-test('cards of the order are read, and those without an order that name the unit and the patient', async () => {
+test('reads the cards of the order, and cards without an order that match unit and patient', async () => {
   const withoutOrder = (num: number, fields?: Partial<StoredCareCard>) =>
     stored({ num, patient_id: null, patient_name: '김영희', ...fields })
   fakeServer({

@@ -2,9 +2,9 @@ import type { CareCardToSave, StoredCareCard } from '@bridge/server'
 import { formatPhoneNumber, mergeEdits, type Conflict } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { CarePatient, CareUnit } from '../screens'
-import { joinRows } from '../join-rows'
+import { mergeRows } from '../merge-rows'
 
-/** A visit as it stands on the card. Days are "YYYY-MM-DD"; what is not known is "". */
+/** A line of the visit table. Dates are "YYYY-MM-DD", unknown values "". */
 interface CareVisit {
   date: string
   flowRate: string
@@ -13,19 +13,19 @@ interface CareVisit {
   alarmStatus: string
   actions: string
   result: string
-  /** Who signed this visit, as a picture or as strokes; else the signatures of the card count. */
+  /** Signatures for this visit only, as images or strokes. If empty, those of the card apply. */
   providerSign: string
   patientSign: string
 }
 
 /** The part of the card that belongs to one unit. */
 export interface CareDevice {
-  /** Of the stored card, if there is one. */
+  /** Id of the stored card. */
   num: number | null
-  /** With which the patient got the unit. */
+  /** The order that rented the unit. */
   orderId: number | null
   managementNo: string
-  /** The order names the unit: its card is found by that number, so that it stays. */
+  /** The number comes from the order. It is read-only because the stored card is found by it. */
   isKnown: boolean
   productName: string
   deviceType: 'home' | 'portable'
@@ -51,7 +51,7 @@ export interface CareCard {
   providerName: string
   providerPhone: string
   callCenter: string
-  /** Pictures in data addresses. */
+  /** Images as data URLs. */
   inspectorSign: string
   patientSign: string
   devices: CareDevice[]
@@ -97,8 +97,8 @@ const newDevice = (): CareDevice => ({
   visits: [newVisit()],
 })
 
-/** Only what is surely a number gets hyphens, and no remark beside it is lost. */
-const phone = (value: string | null | undefined) =>
+/** Adds hyphens only to a plain number. Other text, such as a remark, stays unchanged. */
+const formatPhone = (value: string | null | undefined) =>
   /^[\d -]{8,14}$/.test(value ?? '') ? formatPhoneNumber(value) : (value ?? '')
 
 export const unitOfCard = (stored: StoredCareCard): CareUnit => ({
@@ -111,7 +111,7 @@ export const unitOfCard = (stored: StoredCareCard): CareUnit => ({
   endDate: '',
 })
 
-/** The card before anything was written on it. */
+/** A card with only the known facts filled in. */
 export function newCard(
   patient: CarePatient,
   units: readonly CareUnit[],
@@ -120,9 +120,9 @@ export function newCard(
   return {
     patientName: patient.patientName,
     birthDate: patient.birthDate,
-    phone: phone(patient.phone),
+    phone: formatPhone(patient.phone),
     providerName: provider.name,
-    providerPhone: phone(provider.phone),
+    providerPhone: formatPhone(provider.phone),
     callCenter: '',
     inspectorSign: '',
     patientSign: '',
@@ -139,7 +139,7 @@ export function newCard(
   }
 }
 
-/** "2.50" is "2.5L"; what is more than a number stays as it was written. */
+/** "2.50" → "2.5L". Text other than a number stays unchanged. */
 function withUnit(value: unknown, unit: 'L' | '%'): string {
   const text = String(value ?? '').trim()
   return /^\d+(\.\d+)?$/.test(text) ? Number(text) + unit : text
@@ -162,11 +162,11 @@ const visitOf = (row: NonNullable<StoredCareCard['visit_rows']>[number]): CareVi
 
 const isPeriod = (text: string) => /^[\d\s./년월일-]*~[\d\s./년월일-]*$/.test(text)
 
-/** Rentals are extended and renewed: a stored period gives way to that of the order, other texts stay. */
+/** Rentals get extended, so the order's period replaces a stored one. Other stored texts stay. */
 const periodOf = (ordered: string, stored: string) =>
   !stored || (/\d.*~.*\d/.test(ordered) && isPeriod(stored)) ? ordered : stored
 
-/** What was stored takes the place of what the order says; an empty text leaves it. */
+/** Stored values replace those of the order unless they are empty. */
 function storedDevice(device: CareDevice, stored: StoredCareCard): CareDevice {
   const flag = (value: unknown, otherwise: boolean) =>
     value === null || value === undefined ? otherwise : isOn(value)
@@ -193,7 +193,7 @@ function storedDevice(device: CareDevice, stored: StoredCareCard): CareDevice {
 
 const orderOf = ({ patient_id }: StoredCareCard) => Number(patient_id) || null
 
-/** Something on the card is older than the unit's rental. */
+/** Whether a date on the card is before the start of the rental. */
 function isOfEarlierRental(stored: StoredCareCard, { contractPeriod }: CareDevice): boolean {
   const start = dayOf(contractPeriod.split(' ~ ')[0])
   const days = [
@@ -205,8 +205,8 @@ function isOfEarlierRental(stored: StoredCareCard, { contractPeriod }: CareDevic
 }
 
 /**
- * A unit has one card with each order. Some were stored without an order, or under the patient's first one: those count, too,
- * unless the patient had the same unit before.
+ * A unit has one card per order. Some cards are stored without an order or under the patient's first one. They count too,
+ * unless they belong to an earlier rental of the same unit.
  */
 function storedOf(stored: readonly StoredCareCard[], device: CareDevice): StoredCareCard | undefined {
   const ofUnit = stored.filter(({ device_number }) => (device_number ?? '') === device.managementNo)
@@ -221,17 +221,17 @@ function storedOf(stored: readonly StoredCareCard[], device: CareDevice): Stored
 export const earlierCards = (stored: readonly StoredCareCard[], { devices }: CareCard): StoredCareCard[] =>
   stored.filter(({ num }) => !devices.some((device) => device.num === num))
 
-/** The card with all that is stored of its units. */
+/** Fills in the stored values of the card's units. */
 export function withStored(card: CareCard, stored: readonly StoredCareCard[]): CareCard {
   const found = card.devices.map((device) => storedOf(stored, device))
   const first = found.find(Boolean)
   return {
     patientName: first?.patient_name || card.patientName,
     birthDate: dayOf(first?.birth_date) || card.birthDate,
-    phone: phone(first?.patient_phone) || card.phone,
+    phone: formatPhone(first?.patient_phone) || card.phone,
     providerName: first?.provider_name || card.providerName,
-    providerPhone: phone(first?.provider_phone) || card.providerPhone,
-    callCenter: phone(first?.provider_callcenter) || card.callCenter,
+    providerPhone: formatPhone(first?.provider_phone) || card.providerPhone,
+    callCenter: formatPhone(first?.provider_callcenter) || card.callCenter,
     inspectorSign: first?.inspector_sign || card.inspectorSign,
     patientSign: first?.patient_sign || card.patientSign,
     devices: card.devices.map((device, at) => {
@@ -241,7 +241,6 @@ export function withStored(card: CareCard, stored: readonly StoredCareCard[]): C
   }
 }
 
-/** Nobody has written anything on this line yet. */
 export const isBlankRow = (row: object) => !Object.values(row).some((value) => text(value).trim())
 
 export const LABELS: Partial<Record<keyof CareCard | keyof CareDevice, string>> = {
@@ -289,7 +288,7 @@ export function mergeCards(base: CareCard, mine: CareCard, theirs: CareCard) {
       flowRate: withUnit(visit.flowRate, 'L'),
       oxygenConc: withUnit(visit.oxygenConc, '%'),
     }))
-    const rows = joinRows(before.visits, typed, there.visits)
+    const rows = mergeRows(before.visits, typed, there.visits)
     const visits = rows.length ? rows : [newVisit()]
     const found = merge({ ...before, visits }, { ...device, visits }, { ...there, visits })
     return { merged: found.merged, base: { ...found.base, visits: there.visits } }
@@ -308,13 +307,13 @@ export const visitsOf = ({ devices }: CareCard) =>
     visits.filter((visit) => !isBlankRow(visit)).map((visit) => ({ managementNo, ...visit })),
   )
 
-/** One record for each unit. What the card does not show of it stays as it is stored. */
+/** One record per unit. Stored fields that the card doesn't show are sent back unchanged. */
 export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): CareCardToSave[] {
   const found = card.devices.map((device) => storedOf(stored, device))
   const first = found.find(Boolean)
   return card.devices.map((device, at) => {
     const known = found[at]
-    /** A new signature counts for all units; until then each card keeps its own. */
+    /** A new signature applies to all units. Without one, each record keeps its own. */
     const signature = (name: 'inspector_sign' | 'patient_sign', shown: string) =>
       shown === (first?.[name] ?? '') ? known?.[name] || shown : shown
     return {
@@ -355,8 +354,8 @@ export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): Ca
   })
 }
 
-/** A signature that was stored as strokes, drawn as a picture. Whatever else its text holds is not let in. */
-function drawn(strokes: string): string {
+/** Draws a signature that is stored as strokes. Any other content is rejected, as it could contain a script. */
+function strokesToImage(strokes: string): string {
   try {
     const { d, width = 600, height = 200 } = JSON.parse(strokes)
     if (typeof d !== 'string' || !/^[MLHVCSQTAZ\d\s.,-]+$/i.test(d)) return ''
@@ -367,8 +366,8 @@ function drawn(strokes: string): string {
   }
 }
 
-/** Who signed a visit: the row's own signature, else that of the card, where there was a visit. */
+/** The visit's own signature, else that of the card if the visit has a date. */
 export function visitSignature(own: string, date: string, ofCard: string): string {
   if (own.startsWith('data:image/')) return own
-  return drawn(own) || (date ? ofCard : '')
+  return strokesToImage(own) || (date ? ofCard : '')
 }

@@ -5,8 +5,7 @@ import { distinct } from '../texts'
 import type { CarePatient, CareUnit } from '../screens'
 
 /**
- * All cards of the patient's orders, also those of units that were swapped since. Cards without an order are found by unit and
- * patient.
+ * All cards of the patient's orders, including those of swapped units. Cards without an order are found by unit and patient.
  */
 export async function readCards(
   { patientName, birthDate }: CarePatient,

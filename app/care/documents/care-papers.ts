@@ -1,8 +1,6 @@
 import { $globalState, formatPhoneNumber, todayInKorea } from '@/core'
 import type { DocumentPatient } from '../screens'
-import { known } from '../texts'
-
-/** Papers on which staff note what they did at a patient's, one page for each patient. */
+import { withoutDash } from '../texts'
 
 export interface SafetyLog {
   name: string
@@ -22,7 +20,7 @@ const dateOf = (today: string) => {
   return { year, month: String(Number(month)), day: String(Number(day)) }
 }
 
-export const safetyLog = (patient: DocumentPatient, today = todayInKorea()): SafetyLog => ({
+export const newSafetyLog = (patient: DocumentPatient, today = todayInKorea()): SafetyLog => ({
   name: patient.name,
   number: patient.oxyNumber ?? '',
   place: $globalState.company_address,
@@ -36,7 +34,6 @@ export const safetyLog = (patient: DocumentPatient, today = todayInKorea()): Saf
   remarks: ['', ''],
 })
 
-/** What comes with a device. */
 export const ACCESSORIES = [
   '베드사이드',
   '팜케어',
@@ -48,7 +45,7 @@ export const ACCESSORIES = [
 ] as const
 type Accessory = (typeof ACCESSORIES)[number]
 
-/** A line of one of the two tables, after the patient's name. */
+/** A row of the tables of collected and delivered units. */
 interface UnitLine {
   name: string
   model: string
@@ -66,7 +63,7 @@ const line = (known: Partial<UnitLine> = {}): UnitLine => ({
 })
 
 export interface Replacement {
-  /** Of the patient, who signs. */
+  /** The patient's name. */
   name: string
   signature: string
   collected: UnitLine[]
@@ -84,19 +81,19 @@ export interface Replacement {
   fax: string
 }
 
-/** Several units are a line each, so that no number is broken. */
-const eachOnItsLine = (units?: string) => known(units).replaceAll(', ', ',\n')
-const after = (label: string, number: string) => (number ? `${label} - ${formatPhoneNumber(number)}` : '')
+/** Prevents line breaks within a number. */
+const onePerLine = (units?: string) => withoutDash(units).replaceAll(', ', ',\n')
+const phoneLine = (label: string, number: string) => (number ? `${label} - ${formatPhoneNumber(number)}` : '')
 
-export function replacement(patient: DocumentPatient, today = todayInKorea()): Replacement {
+export function newReplacement(patient: DocumentPatient, today = todayInKorea()): Replacement {
   const { company, company_address, company_phone, company_fax } = $globalState
-  const name = known(patient.name)
-  const model = eachOnItsLine(patient.oxyName ?? patient.productName)
+  const name = withoutDash(patient.name)
+  const model = onePerLine(patient.oxyName ?? patient.productName)
   const { year, ...date } = dateOf(today)
   return {
     name,
     signature: '',
-    collected: [line({ name, model, number: eachOnItsLine(patient.oxyNumber) }), line()],
+    collected: [line({ name, model, number: onePerLine(patient.oxyNumber) }), line()],
     delivered: [line({ name }), line()],
     accessories: Object.fromEntries(ACCESSORIES.map((item) => [item, false])) as Record<Accessory, boolean>,
     sensors: '',
@@ -105,7 +102,7 @@ export function replacement(patient: DocumentPatient, today = todayInKorea()): R
     ...date,
     supplier: company,
     address: company_address,
-    phone: after('대표번호', company_phone),
-    fax: after('유선팩스', company_fax),
+    phone: phoneLine('대표번호', company_phone),
+    fax: phoneLine('유선팩스', company_fax),
   }
 }

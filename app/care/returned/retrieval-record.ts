@@ -1,9 +1,9 @@
 import type { RetrievalFields, RetrievalInspection } from '@bridge/server'
 import type { ExportTable } from '@/core'
 import { dayOf } from '@/core/text/days'
-import { known } from '../texts'
+import { withoutDash } from '../texts'
 
-/** What is looked at, in the order of the record. */
+/** In the order of the record. */
 export const CHECKS = {
   dust_removal: '먼지제거',
   disinfectant: '소독제도포',
@@ -18,7 +18,7 @@ export const CHECKS = {
 } as const
 export type Check = keyof typeof CHECKS
 export const CHECK_NAMES = Object.keys(CHECKS) as Check[]
-/** What several checks have in common. */
+/** The column groups of the record. */
 export const GROUPS: readonly { name: string; checks: readonly Check[] }[] = [
   { name: '외상상태(세척)', checks: CHECK_NAMES.slice(0, 5) },
   { name: '성능검사(측정)', checks: CHECK_NAMES.slice(5, 7) },
@@ -26,14 +26,14 @@ export const GROUPS: readonly { name: string; checks: readonly Check[] }[] = [
 ]
 
 type Text = 'inspection_date' | 'inspector' | 'product_name' | 'product_barcode' | 'judgment' | 'notes'
-/** An inspection as it is written down; what is not known is "". */
+/** A row of the record. Unknown values are "". */
 export interface InspectionRow extends Record<Check | Text, string> {
   num?: number
-  /** The inspector's name is typed, as he is none of the staff. */
+  /** The inspector's name was typed, not chosen from the staff. */
   isTyped?: boolean
 }
 
-/** What "초기화" empties. */
+/** The fields that "초기화" (reset) empties. */
 export const CLEARED = {
   ...(Object.fromEntries(CHECK_NAMES.map((name) => [name, ''])) as Record<Check, string>),
   judgment: '',
@@ -41,17 +41,20 @@ export const CLEARED = {
 }
 
 export const rowOf = (stored: RetrievalInspection): InspectionRow => ({
-  ...(Object.fromEntries(CHECK_NAMES.map((name) => [name, known(stored[name])])) as Record<Check, string>),
+  ...(Object.fromEntries(CHECK_NAMES.map((name) => [name, withoutDash(stored[name])])) as Record<
+    Check,
+    string
+  >),
   num: stored.num,
   inspection_date: dayOf(stored.inspection_date),
-  inspector: known(stored.inspector),
-  product_name: known(stored.product_name),
-  product_barcode: known(stored.product_barcode),
-  judgment: known(stored.judgment),
-  notes: known(stored.notes),
+  inspector: withoutDash(stored.inspector),
+  product_name: withoutDash(stored.product_name),
+  product_barcode: withoutDash(stored.product_barcode),
+  judgment: withoutDash(stored.judgment),
+  notes: withoutDash(stored.notes),
 })
 
-/** Another inspection of the same unit, by the same person. */
+/** Same unit and inspector as the last row. */
 export const nextRow = (last: InspectionRow | undefined, today: string): InspectionRow => ({
   ...CLEARED,
   inspection_date: today,
@@ -61,18 +64,18 @@ export const nextRow = (last: InspectionRow | undefined, today: string): Inspect
   product_barcode: last?.product_barcode ?? '',
 })
 
-/** A unit without a name goes by its number. */
+/** Without a product name, the barcode is stored as the name. */
 export function fieldsOf({ num: _, isTyped: __, ...row }: InspectionRow): RetrievalFields {
   const texts = { ...row, product_name: row.product_name.trim() || row.product_barcode }
   const orNull = Object.entries(texts).map(([name, text]) => [name, text.trim() || null])
   return Object.fromEntries(orNull) as RetrievalFields
 }
 
-export const lacksFacts = ({ inspection_date, product_barcode }: InspectionRow): boolean =>
+export const lacksRequired = ({ inspection_date, product_barcode }: InspectionRow): boolean =>
   !inspection_date || !product_barcode.trim()
 
-/** "93" and "93%" are the same. */
-export const percent = (value: string): string => (value && !value.includes('%') ? `${value}%` : value)
+/** "93" → "93%" */
+export const withPercent = (value: string): string => (value && !value.includes('%') ? `${value}%` : value)
 
 export const recordTable = (rows: readonly InspectionRow[]): ExportTable => ({
   name: '회수장비점검',

@@ -10,7 +10,7 @@ const stored = {
   memo: '-',
 }
 
-test('a sheet shows what was stored; the target and the session fill in the rest', () => {
+test('a sheet shows stored values; the target and the session fill in the rest', () => {
   const visits = [
     { ...stored, visit_date: '2026-04-01', noise_level: '41' },
     { ...stored, disinfection: 'O' },
@@ -25,7 +25,7 @@ test('a sheet shows what was stored; the target and the session fill in the rest
     oxy_number: '',
     memo: '',
   })
-  // A visit without its day is not thrown away: somebody has to say when it was.
+  // A visit without a date is kept, so that the user can add the date.
   expect(sheet.visits.map(lacksDay)).toEqual([false, true])
   expect(sheetOf(target, [stored], { company: '', manager: '' }).visits).toEqual([])
   expect([newVisit(), newVisit('2026-04-01')].map(lacksDay)).toEqual([false, false])

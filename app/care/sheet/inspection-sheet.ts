@@ -2,12 +2,12 @@ import type { Reply, SheetField, SheetVisitField } from '@bridge/server'
 import { mergeEdits, type ExportTable } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { SheetTarget } from '../screens'
-import { known } from '../texts'
+import { withoutDash } from '../texts'
 import { isBlankRow } from '../card/care-card'
-import { joinRows } from '../join-rows'
+import { mergeRows } from '../merge-rows'
 
 export type SheetVisit = Record<SheetVisitField, string>
-/** The sheet of a patient's visits. Days are "YYYY-MM-DD"; what is not known is "". */
+/** Dates are "YYYY-MM-DD", unknown values "". */
 export type InspectionSheet = Record<SheetField, string> & { visits: SheetVisit[] }
 
 export const VISIT_LABELS: Record<SheetVisitField, string> = {
@@ -23,7 +23,7 @@ export const VISIT_LABELS: Record<SheetVisitField, string> = {
 }
 export const VISIT_FIELDS = Object.keys(VISIT_LABELS) as SheetVisitField[]
 
-/** In their places on the sheet, three on a line. */
+/** In the order of the sheet. */
 export const SHEET_LABELS: Record<SheetField, string> = {
   patient_name: '수진자성명',
   company_name: '업체명',
@@ -56,33 +56,33 @@ export const visitsOf = (stored: Stored): SheetVisit[] =>
     }))
     .filter((visit) => !isBlankRow(visit))
 
-/** The header fields that belong to the target; the sheet only shows them. */
+/** Header fields that belong to the target. They are read-only. */
 export const TARGET_FIELDS: readonly SheetField[] = ['patient_name', 'device_model', 'oxy_number']
 
-/** The stored sheet. The target and the session (`today`) fill in what is not stored yet. */
+/** The stored sheet. Missing values come from the target and the session. */
 export function sheetOf(
   target: SheetTarget,
   stored: Stored,
-  today: { company: string; manager: string },
+  session: { company: string; manager: string },
 ): InspectionSheet {
   const [first = {}] = stored
   return {
-    patient_name: known(target.name),
-    company_name: known(first.company_name) || today.company,
-    manager_name: known(first.manager_name) || today.manager,
+    patient_name: withoutDash(target.name),
+    company_name: withoutDash(first.company_name) || session.company,
+    manager_name: withoutDash(first.manager_name) || session.manager,
     first_rental_date: dayOf(first.first_rental_date),
     contract_date: dayOf(first.contract_date),
-    visit_cycle: known(first.visit_cycle) || known(target.visitCycle),
-    device_model: known(target.productName) || known(first.device_model),
-    oxy_number: known(target.barcode),
-    memo: known(first.memo),
+    visit_cycle: withoutDash(first.visit_cycle) || withoutDash(target.visitCycle),
+    device_model: withoutDash(target.productName) || withoutDash(first.device_model),
+    oxy_number: withoutDash(target.barcode),
+    memo: withoutDash(first.memo),
     visits: visitsOf(stored),
   }
 }
 
 /** `mergeEdits` that keeps both versions of a visit that two people changed. */
 export function mergeSheets(base: InspectionSheet, mine: InspectionSheet, theirs: InspectionSheet) {
-  const visits = joinRows(base.visits, mine.visits, theirs.visits)
+  const visits = mergeRows(base.visits, mine.visits, theirs.visits)
   const found = mergeEdits({ ...base, visits }, { ...mine, visits }, { ...theirs, visits })
   return {
     merged: found.merged,
@@ -95,7 +95,7 @@ export function mergeSheets(base: InspectionSheet, mine: InspectionSheet, theirs
   }
 }
 
-/** Somebody has written on the line, but not when it was. */
+/** Whether a visit has entries but no date. */
 export const lacksDay = (visit: SheetVisit): boolean => !visit.visit_date && !isBlankRow(visit)
 
 const WIDTHS = [14, 10, 12, 12, 10, 14, 12, 12, 12]

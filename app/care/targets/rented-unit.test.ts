@@ -15,14 +15,14 @@ const device = (fields: Partial<OxygenDevice>): OxygenDevice => ({
 
 test.each([
   ['a rented unit', device({}), [], 1],
-  ['not what stands in the shop', device({ oxy_rental_name: '매장' }), [], 0],
-  ['not what is in stock', device({ oxy_status: '0' }), [], 0],
-  ['not what is listed', device({ oxy_number: 'A1, A2' }), ['A2,A1'], 0],
-  ['what is listed in part', device({ oxy_number: 'A1, B7' }), ['A1', 'A2'], 1],
+  ['no unit in the shop', device({ oxy_rental_name: '매장' }), [], 0],
+  ['no unit in stock', device({ oxy_status: '0' }), [], 0],
+  ['no listed unit', device({ oxy_number: 'A1, A2' }), ['A2,A1'], 0],
+  ['a partly listed unit', device({ oxy_number: 'A1, B7' }), ['A1', 'A2'], 1],
   ['a unit without a number', device({ oxy_number: '' }), ['A1'], 1],
 ])('offered: %s', (_, one, listed, count) => expect(rentedUnits([one, one], listed)).toHaveLength(count))
 
-test('a visit is due a cycle after the rental began; a discount needs no unit record', () => {
+test('the first visit is due one cycle after the start of the rental; a discount has no unit id', () => {
   const [unit] = rentedUnits([device({ ot_address: '수원시', ot_addressdetail: ' 2층 ' })])
   expect(inspectionTarget(unit, '정기점검', '1개월')).toMatchObject({
     replace_date: '2024-03-02',

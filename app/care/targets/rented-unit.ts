@@ -5,7 +5,7 @@ import { partsOf } from '../texts'
 import { nextVisit } from '../visit-cycles'
 import type { PickedRow } from '../picked-row'
 
-/** A concentrator that somebody has rented. Days are "YYYY-MM-DD"; what is not known is "". */
+/** Dates are "YYYY-MM-DD", unknown values "". */
 interface RentedUnit extends PickedRow {
   id: number
   orderId: number | null
@@ -15,7 +15,7 @@ interface RentedUnit extends PickedRow {
   rentalEnd: string
 }
 
-/** Each rented unit once, but for those whose numbers are all on the list already. */
+/** Rented units without duplicates, except those whose numbers are all in `listed`. */
 export function rentedUnits(devices: readonly OxygenDevice[], listed: readonly string[] = []): RentedUnit[] {
   const known = new Set(listed.flatMap(partsOf))
   const isListed = ({ oxyNumber }: RentedUnit) => {
@@ -41,7 +41,7 @@ export function rentedUnits(devices: readonly OxygenDevice[], listed: readonly s
   return [...units.values()].filter((unit) => !isListed(unit))
 }
 
-/** The first visit is due a cycle after the rental has begun. */
+/** The first visit is due one cycle after the start of the rental. */
 export const inspectionTarget = (unit: RentedUnit, type: string, cycle: string): NewInspectionTarget => ({
   companykey: companyKey(),
   inspection_type: type,

@@ -1,20 +1,20 @@
 import { stableStringify } from '@/core'
 
-/** A server that keeps a number writes "2L" as "2.00". */
-const plain = (value: unknown) => {
+/** The server may store "2L" as a number and return "2.00". */
+const normalize = (value: unknown) => {
   const text = String(value ?? '').trim()
   const [, number] = /^(\d+(?:\.\d+)?) ?(?:L|LPM|%|dB)?$/i.exec(text) ?? []
   return number ? Number(number) : text
 }
 const textOf = (row: object) =>
-  stableStringify(Object.fromEntries(Object.entries(row).map(([name, value]) => [name, plain(value)])))
+  stableStringify(Object.fromEntries(Object.entries(row).map(([name, value]) => [name, normalize(value)])))
 const textsOf = (rows: readonly object[]) => new Set(rows.map(textOf))
 
 /**
- * The rows as they stand here, with what colleagues have added or changed since `base` was read, and without what they have
- * removed. A row that both have changed is there twice: nothing is lost, and somebody can see it.
+ * The user's rows, with rows that colleagues have added or changed since `base`, and without those they have removed. A row that
+ * both sides have changed is kept in both versions, so that the user can decide.
  */
-export function joinRows<Row extends object>(
+export function mergeRows<Row extends object>(
   base: readonly Row[],
   mine: readonly Row[],
   theirs: readonly Row[],
@@ -27,8 +27,8 @@ export function joinRows<Row extends object>(
   ]
 }
 
-/** What was added between `before` and `after` and is not there `now`. */
-export function lostRows<Row extends object>(
+/** The rows added between `before` and `after` that are missing `now`. */
+export function findLostRows<Row extends object>(
   before: readonly Row[],
   after: readonly Row[],
   now: readonly Row[],
