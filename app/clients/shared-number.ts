@@ -1,7 +1,7 @@
 import { comparePeople, wholeNumber } from '@bridge/imports/person'
 import { digitsOf } from '@bridge/imports/numbers'
 import { $dialog, escapeHtml } from '@/core'
-import { allClients } from './find-clients'
+import { fetchAllClients } from './find-clients'
 
 interface Person {
   /** Of a stored client. */
@@ -20,7 +20,7 @@ export async function mayShareNumber(people: readonly Person[]): Promise<boolean
   let known: Person[]
   try {
     const words = searches.size > MOST_SEARCHED ? [''] : [...searches]
-    known = (await Promise.all(words.map((word) => allClients('', word)))).flat()
+    known = (await Promise.all(words.map((word) => fetchAllClients('', word)))).flat()
   } catch (error) {
     console.warn('같은 번호의 고객 조회 실패:', (error as Error).message)
     return true

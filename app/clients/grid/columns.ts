@@ -45,12 +45,12 @@ function allColumns(): Column<ClientGridRow>[] {
 }
 
 const REQUIRED = 'name'
-const KEPT_AS = 'bulkEditClientsVisibleColumns'
+const STORAGE_KEY = 'bulkEditClientsVisibleColumns'
 
 /** What was chosen the last time; null where nothing that can be read is kept. */
-function keptKeys(): unknown[] | null {
+function readStoredKeys(): unknown[] | null {
   try {
-    const kept: unknown = JSON.parse(localStorage.getItem(KEPT_AS) ?? 'null')
+    const kept: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null')
     return Array.isArray(kept) ? kept : null
   } catch {
     return null
@@ -60,12 +60,12 @@ function keptKeys(): unknown[] | null {
 /** Which columns the grid shows. The choice outlasts the window. */
 export function useColumns() {
   const all = allColumns()
-  const kept = keptKeys()
+  const kept = readStoredKeys()
   const keys = ref(all.map(({ key }) => key).filter((key) => !kept || key === REQUIRED || kept.includes(key)))
   function choose(chosen: string[]) {
     keys.value = chosen
     try {
-      localStorage.setItem(KEPT_AS, JSON.stringify(chosen))
+      localStorage.setItem(STORAGE_KEY, JSON.stringify(chosen))
     } catch (error) {
       console.error('표시 컬럼 저장 실패:', error)
     }

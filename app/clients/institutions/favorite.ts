@@ -9,7 +9,7 @@ async function isFavorite(companyId: string): Promise<boolean | null> {
 }
 
 /** A star that is pressed twice in a row would be turned back. */
-const underWay = new Set<string>()
+const pending = new Set<string>()
 
 /** Turns the company's star on an institution over; answers how it is now, or null when it stays. */
 export async function toggleFavorite({ company_id: companyId }: PartnerInstitution): Promise<boolean | null> {
@@ -17,8 +17,8 @@ export async function toggleFavorite({ company_id: companyId }: PartnerInstituti
     await $dialog.alert('error', '오류', '사업소 정보를 찾을 수 없습니다.')
     return null
   }
-  if (underWay.has(companyId)) return null
-  underWay.add(companyId)
+  if (pending.has(companyId)) return null
+  pending.add(companyId)
   try {
     const { data } = await ask('POST /updateFavorite/:companyId', { companyId }, { silent: true })
     void $dialog.alert('success', '즐겨찾기 업데이트 완료', data.message, { brief: true })
@@ -27,6 +27,6 @@ export async function toggleFavorite({ company_id: companyId }: PartnerInstituti
     void showFailure(error, '즐겨찾기 업데이트 실패', '즐겨찾기 업데이트에 실패했습니다.')
     return isOutcomeUnknown(error) ? await isFavorite(companyId).catch(() => null) : null
   } finally {
-    underWay.delete(companyId)
+    pending.delete(companyId)
   }
 }

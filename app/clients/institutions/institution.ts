@@ -28,15 +28,15 @@ export const AREAS = [
 ].map((label, index) => ({ value: String(index).padStart(3, '0'), label }))
 
 type Owned = Pick<PartnerInstitution, 'companykey'>
-const isEverybodys = ({ companykey }: Owned) => !companykey || Number(companykey) === HEAD_OFFICE_COMPANY_KEY
+const isPublic = ({ companykey }: Owned) => !companykey || Number(companykey) === HEAD_OFFICE_COMPANY_KEY
 
 /** Everybody sees the head office's institutions and those that are nobody's, and beside them only their own. */
 export const isVisible = (institution: Owned): boolean =>
-  isEverybodys(institution) || isCompany(Number(institution.companykey))
+  isPublic(institution) || isCompany(Number(institution.companykey))
 
 /** What everybody sees, only the head office may delete. */
 export const isShared = (institution: Owned): boolean =>
-  isEverybodys(institution) && !isCompany(HEAD_OFFICE_COMPANY_KEY)
+  isPublic(institution) && !isCompany(HEAD_OFFICE_COMPANY_KEY)
 
 /** What a chosen type or area is called; nothing for all of them. */
 export const conditionName = (options: readonly { value: string; label: string }[], chosen: string) =>

@@ -4,8 +4,8 @@ import { useList } from '@/shell/ui'
 import { ALL_AREAS, ALL_TYPES, appliedConditions, AREAS, conditionName, isVisible } from './institution'
 import { useInstitutionTypes } from './useInstitutionTypes'
 
-const everything = { searchType: ALL_TYPES, searchArea: ALL_AREAS, favoriteFilter: 'all' }
-type Condition = keyof typeof everything
+const NO_FILTER = { searchType: ALL_TYPES, searchArea: ALL_AREAS, favoriteFilter: 'all' }
+type Condition = keyof typeof NO_FILTER
 
 /** The institutions that the company may use, a page at a time, with their kinds and how many there are. */
 export function useInstitutions() {
@@ -20,7 +20,7 @@ export function useInstitutions() {
   const list = useList({
     key: 'num',
     storageKey: 'companyManage',
-    filter: { ...everything },
+    filter: { ...NO_FILTER },
     failed: '거래처 목록을 불러오지 못했습니다.',
     async read({ search, searchType, searchArea, favoriteFilter, page, size }, request) {
       await requireCompany()
@@ -42,8 +42,8 @@ export function useInstitutions() {
     ]
     return named.flatMap(([key, label]) => (label ? [{ key, label }] : []))
   })
-  const clear = (condition: Condition) => (list.filter[condition] = everything[condition])
-  const clearAll = () => Object.assign(list.filter, everything)
+  const clear = (condition: Condition) => (list.filter[condition] = NO_FILTER[condition])
+  const clearAll = () => Object.assign(list.filter, NO_FILTER)
 
   function tellNothingFound(search: string) {
     const nameOf = (wanted: Condition) => conditions.value.find(({ key }) => key === wanted)?.label

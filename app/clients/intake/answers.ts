@@ -62,7 +62,7 @@ export const ELIGIBILITY_NAMES: Readonly<Record<string, string | undefined>> = {
   ...Object.fromEntries(Object.entries(ELIGIBILITIES).map(([name, key]) => [key, name])),
 }
 
-export const searchRow = (client: ClientRecord): SearchRow => ({
+export const toSearchRow = (client: ClientRecord): SearchRow => ({
   id: client.id,
   name: client.name || '',
   phone: client.phone1 || '',
@@ -87,7 +87,7 @@ export const detailsOf = (row: SearchRow): ClientDetails => ({
 })
 
 /** The details of somebody new: what came with a client goes with him, what was typed stays. */
-export function withoutClient(typed: ClientDetails, client: ClientDetails): ClientDetails {
+export function removeClientDetails(typed: ClientDetails, client: ClientDetails): ClientDetails {
   const names = Object.keys(typed) as (keyof ClientDetails)[]
   const left = Object.fromEntries(
     names.map((name) => [name, typed[name] === client[name] ? '' : typed[name]]),
@@ -98,7 +98,7 @@ export function withoutClient(typed: ClientDetails, client: ClientDetails): Clie
 
 export const displayName = ({ newPatient }: Answers): string => newPatient.name || '(이름 없음)'
 
-export const saveBody = (answers: Answers): NewIntakeRecord => {
+export const toRecord = (answers: Answers): NewIntakeRecord => {
   const { newPatient, selectedPatient, isNew } = answers
   return {
     isNew: isNew === true,

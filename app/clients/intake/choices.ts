@@ -103,5 +103,5 @@ export const diabetesProducts: Choice[] = [
 ]
 
 /** The chosen answer; without one, or with one that nobody knows, there is nothing to say. */
-export const chosen = (options: readonly Choice[], value: string | null | undefined): Choice =>
+export const choiceOf = (options: readonly Choice[], value: string | null | undefined): Choice =>
   options.find((option) => option.value === value) ?? { value: '', label: '', short: '' }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
 import { $dialog, $toast } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { searchRow } from './answers'
+import { toSearchRow } from './answers'
 import { assistiveProducts } from './papers'
 import { useIntake, type Intake } from './useIntake'
 
@@ -22,7 +22,7 @@ afterEach(() => {
 })
 const soon = () => vi.advanceTimersByTime(420)
 
-const client = searchRow({
+const client = toSearchRow({
   id: 7,
   name: '박가람',
   number: 'L0012345678',

@@ -113,7 +113,7 @@ export function getDocDefsFor(of: IntakeCase): DocumentDefinition[] {
 }
 
 /** The same for all cases that need the same papers for the same reasons. */
-export const docInitKey = (of: IntakeCase): string =>
+export const caseKey = (of: IntakeCase): string =>
   [of.isNew, of.purchaseType, of.eligibility, of.assistiveProduct, of.diabetesProduct]
     .map((answer) => String(answer ?? null))
     .join('_')

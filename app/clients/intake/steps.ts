@@ -1,4 +1,4 @@
-import { chosen, purchaseTypes } from './choices'
+import { choiceOf, purchaseTypes } from './choices'
 import type { IntakeCase } from './papers'
 
 export type StepId =
@@ -83,7 +83,7 @@ export function headOf(step: StepId, { isNew, purchaseType }: IntakeCase): Head 
       help: '해당하는 품목을 선택해 주세요.',
     },
     step4: {
-      title: `${chosen(purchaseTypes, purchaseType).label} 서류`,
+      title: `${choiceOf(purchaseTypes, purchaseType).label} 서류`,
       question: '필요한 서류, 지금 가지고 계신가요?',
       help: "준비된 서류는 '준비완료'로 표시하세요. 미비한 서류는 마지막에 안내문으로 정리됩니다.",
     },

@@ -6,12 +6,12 @@ import {
   blankAnswers,
   detailsOf,
   displayName,
-  saveBody,
-  withoutClient,
+  toRecord,
+  removeClientDetails,
   type ClientDetails,
   type SearchRow,
 } from './answers'
-import { docInitKey, getDocDefsFor, isProductAvailable, missingRequired } from './papers'
+import { caseKey, getDocDefsFor, isProductAvailable, missingRequired } from './papers'
 import { stepList, type StepId } from './steps'
 
 /** The chosen card is seen before the next question comes. */
@@ -62,7 +62,7 @@ export function useIntake() {
   function selectRegistrationType(isNew: boolean) {
     answers.isNew = isNew
     if (isNew && fromClient) {
-      answers.newPatient = withoutClient(answers.newPatient, fromClient)
+      answers.newPatient = removeClientDetails(answers.newPatient, fromClient)
       if (answers.eligibility === fromClient.eligibility) answers.eligibility = null
       answers.selectedPatient = fromClient = null
     }
@@ -111,8 +111,8 @@ export function useIntake() {
     void (answers.documents = Object.fromEntries(currentDocList.value.map(({ key }) => [key, status])))
 
   function initDocuments() {
-    if (documentsInitFor === docInitKey(answers)) return
-    documentsInitFor = docInitKey(answers)
+    if (documentsInitFor === caseKey(answers)) return
+    documentsInitFor = caseKey(answers)
     setAll('missing')
   }
   const readyCount = computed(
@@ -142,7 +142,7 @@ export function useIntake() {
   }
   function loadHistory(row: IntakeRecord) {
     begin(answersFrom(row))
-    documentsInitFor = docInitKey(answers)
+    documentsInitFor = caseKey(answers)
     goToStep('step5', 1)
   }
 
@@ -151,7 +151,7 @@ export function useIntake() {
     const mine = talk
     isSaving.value = true
     try {
-      await ask('POST /intake/save', saveBody(answers), { silent: true })
+      await ask('POST /intake/save', toRecord(answers), { silent: true })
       stored.value++
       if (mine === talk) isSaved.value = true
       $toast.success('상담 기록이 저장되었습니다.')

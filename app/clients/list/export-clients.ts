@@ -1,5 +1,5 @@
 import { $dialog, ask, fileMinute, mayExport, saveWorkbook, showFailure, withBusyDialog } from '@/core'
-import { allClients, SLOW } from '../find-clients'
+import { fetchAllClients, SLOW_REQUEST } from '../find-clients'
 import { clientSheet } from './client-sheet'
 import ExportColumns from './ExportColumns.vue'
 
@@ -12,8 +12,8 @@ export async function exportClients(): Promise<void> {
   try {
     const count = await withBusyDialog('고객 엑셀 생성 중...', '잠시만 기다려주세요.', async () => {
       const [clients, { data }] = await Promise.all([
-        allClients(),
-        ask('GET /getClientsPrescriptionInfo/:companykey', {}, SLOW),
+        fetchAllClients(),
+        ask('GET /getClientsPrescriptionInfo/:companykey', {}, SLOW_REQUEST),
       ])
       const sheet = clientSheet(clients, data, chosen)
       if (clients.length) await saveWorkbook(`고객목록_${fileMinute()}.xlsx`, sheet)
