@@ -94,7 +94,7 @@ const cases: [PathName, object, left: number][] = [
 ]
 
 test.each(cases)(
-  '%s is repeated and then executed twice: both are shown, one goes',
+  '%s is repeated and then executed twice: both entries are shown, one is deleted',
   async (on, input, left) => {
     const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
     // From last month; its payment is not the repeated one.
@@ -122,7 +122,7 @@ test.each(cases)(
   },
 )
 
-test('an older end that arrives late over a newer one is shown, also at the next start', async () => {
+test('a late request that overwrites a newer end date is reported, also at the next start', async () => {
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   expect(await send('POST /updateRental/:orderId', { orderId: 7, rental_end: '2026-04-10' })).toBe(false)
   // A colleague extends meanwhile.
@@ -136,7 +136,7 @@ test('an older end that arrives late over a newer one is shown, also at the next
 })
 
 test.each(cases.slice(0, 3))(
-  '%s: an equal entry from before the first try is not called doubled',
+  '%s: an equal entry from before the first try is not reported as doubled',
   async (on, input) => {
     const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
     hangs = 0

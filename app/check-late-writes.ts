@@ -19,7 +19,7 @@ import { dayOf } from '@/core/text/days'
 
 /** After this time the server has executed a late request, or lost it. */
 const WAIT_MS = 3 * 60_000
-/** What has changed since has other reasons. */
+/** Differences found later have other causes. */
 const MAX_AGE_MS = 3 * 24 * 60 * 60_000
 
 type Entries = Extract<LateWrite, { kind: 'entries' }>

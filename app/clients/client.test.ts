@@ -14,7 +14,7 @@ test.each([
   ['within the benefit', { type: '급여', target: '감경', customer_type: '산소' }, ['감경']],
   ['category and eligibility', { type: '비급여', customer_type: '산소', sub_type: '기초' }, ['산소', '기초']],
   ['eligibility alone', { type: '비급여', customer_type: '일반', sub_type: '차상위' }, ['차상위']],
-  ['nothing said', { isNonBenefit: true }, ['일반']],
+  ['no class given', { isNonBenefit: true }, ['일반']],
 ])('the classes of a client: %s', (_, client, classes) => expect(classesOf(client)).toEqual(classes))
 
 test.each([
@@ -39,7 +39,7 @@ test.each([
 const address = { address: '서울 중구 1', address_num: '04524' }
 const stored = clientFields({ name: '김하늘', phone1: '010', customer_type: '보장구', ...address })
 
-/** As the table merges a row before it is saved. */
+/** Merges a row as the grid does before saving. */
 function sentRow(typed: object, meanwhile: object) {
   const [read, now] = [
     { ...stored, num: 7 },
@@ -50,12 +50,12 @@ function sentRow(typed: object, meanwhile: object) {
 test.each([
   ['what a colleague has changed stays', { remark: '메모' }, { phone1: '011', remark: '메모' }],
   ['a new address has no postcode', { address: '부산 1' }, { address: '부산 1', address_num: null }],
-  ['an old one keeps it', { name: ' 김바다 ' }, { name: '김바다', address_num: '04524' }],
+  ['an unchanged address keeps it', { name: ' 김바다 ' }, { name: '김바다', address_num: '04524' }],
   ['the eligibility fits the category', { customer_type: '산소' }, { sub_type: '일반' }],
 ])('a row of the grid: %s', (_, typed, sent) => {
   expect(sentRow(typed, { phone1: '011', sub_type: '의료급여' })).toMatchObject({ num: 7, ...sent })
 })
 
-test('an eligibility fits the category that a colleague has chosen meanwhile', () => {
+test('the eligibility is adjusted to a category that a colleague has chosen meanwhile', () => {
   expect(sentRow({ sub_type: '의료급여' }, { customer_type: '산소' }).sub_type).toBe('일반')
 })

@@ -1,23 +1,22 @@
 import type { ClientFields, ClientRecord } from '@bridge/server'
 import { compactResidentNumber } from '@/core'
 
-/** What a client is, on every screen: two kinds of people, and for those outside the benefit a category with its eligibilities. */
+/** Non-benefit clients have a category and an eligibility. Benefit clients have a `target` instead. */
 export const ORDINARY = '일반'
 export const CATEGORIES = [ORDINARY, '산소', '보장구', '당뇨']
 export const ELIGIBILITIES = [ORDINARY, '기초', '차상위', '의료급여']
 export const RELATIONS = ['본인', '배우자', '자녀', '부모', '기타']
 
-/** The eligibilities that a category knows. */
 export function eligibilitiesOf(category: string): string[] {
   if (category === ORDINARY) return [ORDINARY]
   return category === '산소' ? ELIGIBILITIES.filter((one) => one !== '의료급여') : ELIGIBILITIES
 }
 
-/** What becomes of an eligibility when the category is changed. */
+/** The eligibility after a change of category. */
 export const normalizeSubType = (category: string, eligibility: string): string =>
   category === ORDINARY || (category === '산소' && eligibility === '의료급여') ? ORDINARY : eligibility
 
-/** How an oxygen client is registered who was asked for the class of a benefit: 의료급여 is claimed as 기초 is. */
+/** The eligibility of an oxygen client by benefit class. 의료급여 is claimed like 기초. */
 export const OXYGEN_ELIGIBILITIES = { 일반: ORDINARY, 기초: '기초', 감경: '차상위', 의료급여: '기초' }
 
 type Classes = Pick<ClientRecord, 'type' | 'isNonBenefit' | 'target' | 'customer_type' | 'sub_type'>
@@ -25,7 +24,7 @@ type Classes = Pick<ClientRecord, 'type' | 'isNonBenefit' | 'target' | 'customer
 export const isBenefitClient = ({ type, isNonBenefit }: Classes): boolean =>
   type ? type === '급여' : !isNonBenefit
 
-/** The one or two classes by which a client is known: what is ordinary goes without saying. */
+/** One or two classes to show. "일반" (ordinary) is shown only alone. */
 export function classesOf(client: Classes): string[] {
   if (isBenefitClient(client)) return [client.target ?? '']
   const special = [client.customer_type, client.sub_type].filter((name) => !!name && name !== ORDINARY)
@@ -35,7 +34,7 @@ export function classesOf(client: Classes): string[] {
 const textOf = (...spellings: unknown[]): string =>
   String(spellings.find((value) => value !== undefined && value !== null) ?? '')
 
-/** What people write about a client, whatever the server calls it. */
+/** The editable fields of a record, which may use any of the server's field names. */
 export const clientFields = (client: Partial<ClientRecord>): ClientFields => ({
   name: textOf(client.name),
   number: textOf(client.number),
@@ -54,7 +53,7 @@ export const clientFields = (client: Partial<ClientRecord>): ClientFields => ({
   remark: textOf(client.remark),
 })
 
-/** The same as it is stored: without blanks around it, and nothing where nothing stands. */
+/** The fields as the server stores them: trimmed, with null for an empty text. */
 export function storedFields({ name, customer_type, sub_type, ...others }: ClientFields) {
   const optional = Object.entries(others).map(([field, text]) => [field, text.trim() || null])
   return {
@@ -65,13 +64,13 @@ export function storedFields({ name, customer_type, sub_type, ...others }: Clien
   }
 }
 
-/** A resident number with its hyphen, a recognition number as it is. */
+/** "5001011000001" → "500101-1000001". A care certificate number has no hyphen. */
 export function formatNumber(number: string | null | undefined): string {
   const compact = compactResidentNumber(number)
   return compact.length === 13 ? `${compact.slice(0, 6)}-${compact.slice(6)}` : compact
 }
 
-/** A telephone number in groups, whatever stands between them; of any other length it stays in one piece. */
+/** "010 1234 5678" → "010-1234-5678". A number of unusual length gets no hyphens. */
 export function formatPhone(phone: string | null | undefined): string {
   const compact = (phone ?? '').replace(/[\s-]/g, '')
   return compact
@@ -79,7 +78,7 @@ export function formatPhone(phone: string | null | undefined): string {
     .replace(/^(\d{3})(\d{3,4})(\d{4})$/, '$1-$2-$3')
 }
 
-/** Both telephone numbers, one of them where they are the same. */
+/** Both telephone numbers, without duplicates. */
 export const phonesOf = ({ phone1, phone2 }: Pick<ClientRecord, 'phone1' | 'phone2'>): string[] => [
   ...new Set([phone1, phone2].map(formatPhone).filter(Boolean)),
 ]

@@ -8,7 +8,7 @@ const press = (name: string, within: Pick<typeof page, 'getByRole'> = page) =>
 const stored = (company_name: string) =>
   server.as().allRecords.list('institutions', { company_name, companykey: server.as().company })
 
-test('a workbook is taken in once; refused rows stay in sight with their reasons', async () => {
+test('a workbook is imported once; refused rows stay visible with their reasons', async () => {
   const headers = ['거래처명', '기관기호', '전화번호', '주소']
   const rows = [
     ['엑셀의원', 'X-1', '0200000000', '서울특별시 중구 보기로 1'],
@@ -28,7 +28,7 @@ test('a workbook is taken in once; refused rows stay in sight with their reasons
   await press('확인', result)
 })
 
-test('a shared institution has a lock, an own one is deleted, and a filter that finds nothing says so', async () => {
+test('a shared institution has a lock, an own one can be deleted, and a filter without results shows a message', async () => {
   const row = (name: string) => page.getByRole('row', { name: new RegExp(name) }).first()
   await row('가온노인요양원').getByTitle('공유 거래처(삭제 불가)').waitFor()
   await press('삭제', row('엑셀의원'))
@@ -42,7 +42,7 @@ test('a shared institution has a lock, an own one is deleted, and a filter that 
   await press('모든 필터 초기화')
   await row('가온노인요양원').waitFor()
 
-  // A colleague is faster: it goes from this screen, too.
+  // A colleague has already deleted it: it disappears here, too.
   await press('삭제', row('가가의원'))
   allRecords.remove('institutions', { num })
   server.next('DELETE /deleteCompany', { refused: 409, reply: { message: '이미 삭제된 거래처입니다.' } })

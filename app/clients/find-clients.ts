@@ -2,15 +2,15 @@ import type { ClientRecord } from '@bridge/server'
 import { ask, companyKey, requireCompany } from '@/core'
 import type { ListPage, ListQuery, ListRequest } from '@/shell/ui'
 
-/** Clients are many, and a company's server may be slow. */
+/** For requests that may return all clients. */
 export const SLOW_REQUEST = { timeout: 300_000, silent: true }
 
-/** A page of the client register, as every list of clients asks for it. `type` and `target` are empty for all. */
+/** One page of the clients. An empty `type` or `target` matches all. */
 export async function findClients(
   { search, type, target, page, size, sort }: ListQuery & { type: string; target: string },
   { signal }: ListRequest,
 ): Promise<ListPage<ClientRecord>> {
-  // With a company the question is on its way before the page is drawn.
+  // If the company is known, the request is sent before the page is rendered.
   if (!companyKey()) await requireCompany()
   const order = sort ? `${sort.key}_${sort.dir}` : ''
   const wanted = { search, type, target, page, limit: size, sort: order }
@@ -18,7 +18,6 @@ export async function findClients(
   return { rows: reply.recipients, total: reply.total_count ?? 0, pages: reply.total_page || undefined }
 }
 
-/** All clients, or those of one type. */
 export async function fetchAllClients(type: '' | '비급여' = '', search = ''): Promise<ClientRecord[]> {
   const wanted = { page: 1, limit: 999_999, search, target: '', type }
   return (await ask('GET /getClients/:companykey', wanted, SLOW_REQUEST)).recipients

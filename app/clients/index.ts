@@ -1,4 +1,4 @@
-/** What other areas know of clients and partner institutions. */
+/** Exports for other areas. Screens are opened by name (`app/screens.ts`). */
 export {
   classesOf,
   clientFields,

@@ -1,25 +1,25 @@
 import type { ClientRecord } from '@bridge/server'
 
-/** The screens of this area, what they are given and what they answer. */
+/** The screens of this area, with their props and results. `true` means that something was saved. */
 declare module '@/core/dialogs/screens' {
   interface Screens {
-    /** A new client, or a stored one under any of the server's spellings; answers whether it was saved. */
+    /** Registers a client, or edits the `recipient`, which may use any of the server's field names. */
     'client-form': (props?: { recipient?: Partial<ClientRecord> & { id: number } }) => true
-    /** All clients outside the benefit in one table; `onUpdated` hears of every save. */
+    /** Edits all non-benefit clients in one table. */
     'client-grid': (props: { onUpdated: () => void }) => void
-    /** Makes clients of the customers of saved orders; answers whether any were registered. */
+    /** Registers customers of saved orders as clients. */
     'bulk-match': () => true
-    /** Changes the class of many clients at once; answers whether it did. */
+    /** Changes the class of many clients at once. */
     'bulk-target-change': () => true
-    /** Answers whether one was registered. */
+    /** Registers a partner institution. */
     'institution-form': () => true
-    /** For administrators; `onUpdated` hears of every change. */
+    /** Manages the kinds of institutions. For administrators. */
     'institution-types': (props: { onUpdated: () => void }) => void
   }
 }
 declare module '@/core/page/page-events' {
   interface PageEvents {
-    /** Clients have come in elsewhere, for instance with a workbook. */
+    /** Clients were added on another page, for instance by an import. */
     'refresh-clients': void
   }
 }

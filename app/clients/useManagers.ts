@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { ask } from '@/core'
 import { useList, type Option } from '@/shell/ui'
 
-/** The company's staff as choices for who looks after a client. Somebody who has left stays a choice where the client has them. */
+/** The company's staff as options for a client's manager. The client's current manager stays an option after leaving. */
 export function useManagers() {
   const staff = useList({
     key: 'id',

@@ -16,7 +16,7 @@ const { page, server, open, dialog } = await startPage({
 const stored = (name: string) => server.as().records.list('clients', { name })
 const answer = () => page.evaluate(() => (window as { answer?: unknown }).answer)
 
-test('the ticked customers of orders become clients, whatever others are called', async () => {
+test('only the ticked customers of orders become clients, not their namesakes', async () => {
   await open('bulk-match')
   const box = dialog('고객 일괄 매칭')
   await box.getByRole('button', { name: '등록', exact: true }).click()
@@ -26,7 +26,7 @@ test('the ticked customers of orders become clients, whatever others are called'
   expect(await box.getByRole('button', { name: '등록', exact: true }).count()).toBe(0)
   await box.getByRole('button', { name: /신규 등록 대상/ }).click()
 
-  // A filter ticks whom it shows; the others lose their tick.
+  // A filter ticks the rows that it shows and unticks the others.
   await box.getByRole('row', { name: /330710-1000001/ }).click()
   await box.getByRole('button', { name: '급여', exact: true }).click()
   await box.getByText('선택 1명').waitFor()
@@ -44,7 +44,7 @@ test('the ticked customers of orders become clients, whatever others are called'
   expect(stored('한가을')).toEqual([])
 })
 
-test('one of two namesakes is put into another class; a refusal leaves the choice as it was', async () => {
+test('the class of only one of two namesakes is changed; a refusal keeps the input', async () => {
   const { records } = server.as()
   records.add('clients', {
     name: '정새봄',

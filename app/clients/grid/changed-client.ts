@@ -8,7 +8,7 @@ export function changedClient(
   stored: ClientGridRow,
 ): StoredClientFields & { num: number } {
   const isTyped = (name: keyof typeof client) => client[name] !== stored[name]
-  // A colleague may have changed the other half of the class.
+  // A colleague may have changed the other of the two fields.
   if (isTyped('customer_type') || isTyped('sub_type'))
     client.sub_type = normalizeSubType(client.customer_type, client.sub_type)
   // A typed address has no postcode.

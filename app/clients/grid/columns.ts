@@ -47,21 +47,23 @@ function allColumns(): Column<ClientGridRow>[] {
 const REQUIRED = 'name'
 const STORAGE_KEY = 'bulkEditClientsVisibleColumns'
 
-/** What was chosen the last time; null where nothing that can be read is kept. */
+/** The columns chosen last time, or null. */
 function readStoredKeys(): unknown[] | null {
   try {
-    const kept: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null')
-    return Array.isArray(kept) ? kept : null
+    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null')
+    return Array.isArray(stored) ? stored : null
   } catch {
     return null
   }
 }
 
-/** Which columns the grid shows. The choice outlasts the window. */
+/** The columns of the grid. The choice of visible ones is stored on this computer. */
 export function useColumns() {
   const all = allColumns()
-  const kept = readStoredKeys()
-  const keys = ref(all.map(({ key }) => key).filter((key) => !kept || key === REQUIRED || kept.includes(key)))
+  const stored = readStoredKeys()
+  const keys = ref(
+    all.map(({ key }) => key).filter((key) => !stored || key === REQUIRED || stored.includes(key)),
+  )
   function choose(chosen: string[]) {
     keys.value = chosen
     try {

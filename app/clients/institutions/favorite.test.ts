@@ -23,15 +23,15 @@ const serve = (answer: () => unknown) =>
     'GET /getCompany': () => ({ companies: isStarred ? [institution] : [] }),
   })
 
-test('a double press stars once', async () => {
+test('a double click toggles once', async () => {
   serve(() => ({ data: { favorite: isStarred, message: '' } }))
   expect(await Promise.all([toggleFavorite(institution), toggleFavorite(institution)])).toEqual([true, null])
   expect(await toggleFavorite(institution)).toBe(false)
 })
 
 test.each([
-  ['nobody says what became of it: it is looked up', networkError, true],
-  ['it is refused: it stays', () => refusal(403), null],
+  ['after a lost response, the stored state is loaded', networkError, true],
+  ['after a refusal, nothing changes', () => refusal(403), null],
 ])('%s', async (_, failure, expected) => {
   serve(() => {
     throw failure()

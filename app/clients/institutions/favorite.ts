@@ -8,10 +8,10 @@ async function isFavorite(companyId: string): Promise<boolean | null> {
   return reply.companies.some(({ company_id }) => company_id === companyId)
 }
 
-/** A star that is pressed twice in a row would be turned back. */
+/** Institutions with a running request: a double click must not toggle twice. */
 const pending = new Set<string>()
 
-/** Turns the company's star on an institution over; answers how it is now, or null when it stays. */
+/** Adds or removes a favourite of the company. Returns the new state, or null if the list should stay as it is. */
 export async function toggleFavorite({ company_id: companyId }: PartnerInstitution): Promise<boolean | null> {
   if (!companyKey()) {
     await $dialog.alert('error', '오류', '사업소 정보를 찾을 수 없습니다.')

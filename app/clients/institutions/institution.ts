@@ -3,7 +3,7 @@ import { isCompany } from '@/core'
 import { HEAD_OFFICE_COMPANY_KEY } from '@/shell/ui/section-menus'
 
 export const ALL_TYPES = '00'
-/** The kinds that the head office keeps for everybody; a company adds its own. */
+/** The kinds that all companies have. A company can add its own. */
 export const INSTITUTION_TYPES = [
   { value: ALL_TYPES, label: '전체' },
   { value: '13', label: '기타' },
@@ -28,17 +28,17 @@ export const AREAS = [
 ].map((label, index) => ({ value: String(index).padStart(3, '0'), label }))
 
 type Owned = Pick<PartnerInstitution, 'companykey'>
-const isPublic = ({ companykey }: Owned) => !companykey || Number(companykey) === HEAD_OFFICE_COMPANY_KEY
+const isShared = ({ companykey }: Owned) => !companykey || Number(companykey) === HEAD_OFFICE_COMPANY_KEY
 
-/** Everybody sees the head office's institutions and those that are nobody's, and beside them only their own. */
+/** Institutions of the head office or without a company are shared. A company sees these and its own. */
 export const isVisible = (institution: Owned): boolean =>
-  isPublic(institution) || isCompany(Number(institution.companykey))
+  isShared(institution) || isCompany(Number(institution.companykey))
 
-/** What everybody sees, only the head office may delete. */
-export const isShared = (institution: Owned): boolean =>
-  isPublic(institution) && !isCompany(HEAD_OFFICE_COMPANY_KEY)
+/** Only the head office may delete shared institutions. */
+export const isLocked = (institution: Owned): boolean =>
+  isShared(institution) && !isCompany(HEAD_OFFICE_COMPANY_KEY)
 
-/** What a chosen type or area is called; nothing for all of them. */
+/** The label of a chosen type or area. Undefined for "all". */
 export const conditionName = (options: readonly { value: string; label: string }[], chosen: string) =>
   Number(chosen) ? (options.find(({ value }) => value === chosen)?.label ?? chosen) : undefined
 
@@ -49,7 +49,7 @@ interface Conditions {
   area?: string
 }
 
-/** What was asked for, when nothing was found; null when there was no more to it than a search. */
+/** The search and filters as text, for the message that nothing was found. Null if no filter is set. */
 export function appliedConditions({ search, favorites, type, area }: Conditions): string | null {
   if (!favorites && !type && !area) return null
   return [

@@ -1,7 +1,7 @@
 import { ask } from '@/core'
 import { useList } from '@/shell/ui'
 
-/** The kinds of institutions that the company has given codes, and those of the head office. */
+/** The kinds of institutions: the shared ones and the company's own. */
 export const useInstitutionTypes = () =>
   useList({
     key: 'num',

@@ -5,7 +5,7 @@ import { $dialog, $globalState } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { useInstitutions, type Institutions } from './useInstitutions'
 
-test('only a filter without any institution says so, not a page that has gone meanwhile; a deleted kind filters nothing', async () => {
+test('a filter without results shows a message, a page that no longer exists does not; a deleted kind is removed from the filter', async () => {
   $globalState.company_key = 43
   const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
   const some = [{ num: 1, company_id: 'A1', company_name: '가온의원', companykey: 43 }]

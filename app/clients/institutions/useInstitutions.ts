@@ -7,14 +7,14 @@ import { useInstitutionTypes } from './useInstitutionTypes'
 const NO_FILTER = { searchType: ALL_TYPES, searchArea: ALL_AREAS, favoriteFilter: 'all' }
 type Condition = keyof typeof NO_FILTER
 
-/** The institutions that the company may use, a page at a time, with their kinds and how many there are. */
+/** The state of the institution page: list, filters, kinds and counts. */
 export function useInstitutions() {
   const types = useInstitutionTypes()
   const typeOptions = computed(() => [
     { value: ALL_TYPES, label: '전체' },
     ...types.all.map(({ type_code, type_name }) => ({ value: type_code, label: type_name })),
   ])
-  /** While something else is to be read first, no message covers it. */
+  /** Suppresses the message "no results", which would cover another message. */
   let isQuiet = false
 
   const list = useList({
@@ -27,12 +27,12 @@ export function useInstitutions() {
       const wanted = { search, type: searchType, area: searchArea, page, perPage: size, include_stats: true }
       const reply = await ask('GET /getCompany', { ...wanted, favorite_filter: favoriteFilter }, request)
       const rows = reply.companies.filter(isVisible)
-      if (!rows.length && page === 1 && !isQuiet && !request.signal.aborted) tellNothingFound(search)
+      if (!rows.length && page === 1 && !isQuiet && !request.signal.aborted) showNothingFound(search)
       return { rows, total: reply.total ?? rows.length, pages: reply.total_pages || 1 }
     },
   })
 
-  /** The conditions in force beside the search, each with its name. */
+  /** The active filters with their labels, without the search. */
   const conditions = computed(() => {
     const { searchType, searchArea, favoriteFilter } = list.filter
     const named: [Condition, string | undefined][] = [
@@ -45,7 +45,7 @@ export function useInstitutions() {
   const clear = (condition: Condition) => (list.filter[condition] = NO_FILTER[condition])
   const clearAll = () => Object.assign(list.filter, NO_FILTER)
 
-  function tellNothingFound(search: string) {
+  function showNothingFound(search: string) {
     const nameOf = (wanted: Condition) => conditions.value.find(({ key }) => key === wanted)?.label
     const applied = appliedConditions({
       search,
@@ -58,22 +58,22 @@ export function useInstitutions() {
     void $dialog.alert('info', '검색 결과 없음', text, { button: '확인' })
   }
 
-  // A type that somebody has deleted finds nothing.
+  // A deleted type would find nothing.
   watch(typeOptions, (options) => {
     const isKnown = options.some(({ value }) => value === list.filter.searchType)
     if (!isKnown && !types.loading && !types.error) clear('searchType')
   })
 
-  /** All there are, whatever is searched for. Where they can't be had, the last ones stay. */
+  /** Totals regardless of search and filters. After a failure the previous ones stay. */
   const counts = ref<{ total: number; favorites: number }>()
   async function count() {
     const all = { search: '', type: ALL_TYPES, area: ALL_AREAS, page: 1, perPage: 1 }
     const wanted = { ...all, favorite_filter: 'all', include_stats: true }
     const reply = await ask('GET /getCompany', wanted, { silent: true }).catch(() => null)
     if (reply) counts.value = { total: reply.total ?? 0, favorites: reply.favorite_cnt ?? 0 }
-    tellCounted(!!reply)
+    reportCounted(!!reply)
   }
-  const tellCounted = retryTogether(count)
+  const reportCounted = retryTogether(count)
   void count()
 
   async function reload() {

@@ -13,7 +13,7 @@ export interface ClientDetails {
   addressDetail: string
 }
 
-/** A registered client as the search shows him. */
+/** A registered client in the search results. */
 export interface SearchRow {
   id: number
   name: string
@@ -27,7 +27,7 @@ export interface SearchRow {
   addressDetail: string
 }
 
-/** A consultation, as far as it has come. */
+/** The answers so far. */
 interface Answers extends Required<IntakeCase> {
   newPatient: ClientDetails
   selectedPatient: { id: number } | null
@@ -75,7 +75,7 @@ export const toSearchRow = (client: ClientRecord): SearchRow => ({
   addressDetail: client.address_detail || '',
 })
 
-/** What is known of a client. His postcode comes with the next search for an address. */
+/** The postcode stays empty until the next address search. */
 export const detailsOf = (row: SearchRow): ClientDetails => ({
   ...blankDetails(),
   name: row.name,
@@ -86,13 +86,13 @@ export const detailsOf = (row: SearchRow): ClientDetails => ({
   addressDetail: row.addressDetail,
 })
 
-/** The details of somebody new: what came with a client goes with him, what was typed stays. */
+/** Clears the details that were copied from a client. Typed ones stay. */
 export function removeClientDetails(typed: ClientDetails, client: ClientDetails): ClientDetails {
   const names = Object.keys(typed) as (keyof ClientDetails)[]
   const left = Object.fromEntries(
     names.map((name) => [name, typed[name] === client[name] ? '' : typed[name]]),
   ) as unknown as ClientDetails
-  // A postcode was looked up for the address with which it stands.
+  // A postcode is valid only with its address.
   return left.address ? left : { ...left, zipCode: '' }
 }
 
@@ -118,7 +118,7 @@ export const toRecord = (answers: Answers): NewIntakeRecord => {
   }
 }
 
-/** The papers of a stored consultation; what cannot be read says nothing of any of them. */
+/** The document statuses of a stored consultation, which may be JSON. */
 export function documentsOf({ documents }: Pick<IntakeRecord, 'documents'>): DocumentStatuses {
   if (typeof documents !== 'string') return { ...documents } as DocumentStatuses
   try {
@@ -128,7 +128,7 @@ export function documentsOf({ documents }: Pick<IntakeRecord, 'documents'>): Doc
   }
 }
 
-/** Takes up a stored consultation again. */
+/** Restores the answers of a stored consultation. */
 export const answersFrom = (row: IntakeRecord): Answers => ({
   isNew: !!row.isNew,
   purchaseType: row.purchaseType || null,

@@ -1,7 +1,7 @@
 import { tones, type Tone } from '@/shell/theme'
 import type { IconName } from '@/shell/ui'
 
-/** One of a few answers, as its card shows it. */
+/** An answer as shown on its card. */
 export interface Choice<Value = string> {
   value: Value
   label: string
@@ -9,7 +9,7 @@ export interface Choice<Value = string> {
   note?: string
   icon?: IconName
   tone?: Tone
-  /** In lists, where there is little room. */
+  /** Short label for lists. */
   short?: string
 }
 
@@ -102,6 +102,6 @@ export const diabetesProducts: Choice[] = [
   },
 ]
 
-/** The chosen answer; without one, or with one that nobody knows, there is nothing to say. */
+/** The option with this value. An unknown value gives empty labels. */
 export const choiceOf = (options: readonly Choice[], value: string | null | undefined): Choice =>
   options.find((option) => option.value === value) ?? { value: '', label: '', short: '' }

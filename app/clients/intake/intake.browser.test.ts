@@ -3,10 +3,10 @@ import { startPage } from '@/testing/start-page'
 
 const { page, server, dialog } = await startPage({ at: '/intake' })
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
-const talks = () => server.as().records.list('intake_records')
+const consultations = () => server.as().records.list('intake_records')
 const clients = () => server.as().records.list('clients', { name: '오새롬' })
 
-test('a first talk ends in a stored record, a client and a filled order', async () => {
+test('a consultation creates a record and a client, and fills in an order', async () => {
   await press('응대 시작')
   await press(/^신규 손님/)
   await page.getByRole('button', { name: '다음' }).and(page.locator(':disabled')).waitFor()
@@ -24,12 +24,12 @@ test('a first talk ends in a stored record, a client and a filled order', async 
   await page.getByText('서류 4건 미비').waitFor()
   await page.getByText('010-2222-3333').waitFor()
 
-  // Nobody says what became of it; it is stored all the same, and once.
-  const before = talks().length
+  // The response is lost, but the record is stored, and only once.
+  const before = consultations().length
   server.next('POST /intake/save', { lost: true })
   await press('응대 기록 저장')
   await page.getByRole('button', { name: '저장 완료 · 이력에 추가됨' }).waitFor()
-  expect(talks()).toHaveLength(before + 1)
+  expect(consultations()).toHaveLength(before + 1)
   expect(clients()).toMatchObject([{ digits: '6501012000001', customer_type: '산소', sub_type: '기초' }])
 
   await press('신규 고객 응대 이동')
@@ -44,7 +44,7 @@ test('a first talk ends in a stored record, a client and a filled order', async 
   expect(values).toEqual(expect.arrayContaining(['오새롬', '650101-2000001']))
 })
 
-test('a client is found by telephone; a stored talk is deleted without being opened', async () => {
+test('a client is found by telephone number; deleting a stored consultation does not open it', async () => {
   await page.goto(new URL('/intake', page.url()).href)
   await page.locator('.HistoryPanel li').first().hover()
   await page.getByTitle('삭제').first().click()

@@ -40,7 +40,7 @@ function pickClient() {
   soon()
 }
 
-test('the way is as long as the case needs, and no step is undone by an answer that comes before it', () => {
+test('the steps depend on the case, and going back cancels the move to the next step', () => {
   pickClient()
   expect([intake.currentStep, intake.answers.eligibility]).toEqual(['step1n', 'basic'])
   intake.nextStep()
@@ -63,7 +63,7 @@ test('the way is as long as the case needs, and no step is undone by an answer t
   expect([intake.currentStep, intake.answers.purchaseType]).toEqual(['start', null])
 })
 
-test('somebody new has nothing of the client who was looked at before', () => {
+test('a new customer keeps no details of a client selected before', () => {
   pickClient()
   Object.assign(intake.answers.newPatient, { name: '오새롬', zipCode: '16201', addressDetail: '2층' })
   intake.jumpToStep(0)
@@ -82,9 +82,9 @@ const stored = {
 }
 const ticked = { prescription: 'ready', id: 'ready', benefitApp: 'missing' }
 test.each([
-  ['a record', ticked],
-  ['its text', JSON.stringify(ticked)],
-])('papers that come as %s are ticked again, until the case is another one', (_, documents) => {
+  ['an object', ticked],
+  ['JSON', JSON.stringify(ticked)],
+])('document statuses stored as %s are restored, and reset when the case changes', (_, documents) => {
   intake.loadHistory({ ...stored, documents })
   expect([intake.readyCount, intake.missing.length]).toEqual([2, 4])
   intake.prevStep()
@@ -99,7 +99,7 @@ test.each([
   expect([intake.readyCount, intake.currentDocList.length]).toEqual([0, 5])
 })
 
-test('a talk is saved once, and its late answer says nothing of the next one', async () => {
+test('a consultation is saved once, and its late response does not mark the next one as saved', async () => {
   const answer: (() => void)[] = []
   const asked = fakeServer({
     'POST /intake/list': () => ({ data: [] }),
@@ -125,7 +125,7 @@ test('a talk is saved once, and its late answer says nothing of the next one', a
   expect(asked.at(-1)![1]).not.toHaveProperty('recipientId')
 })
 
-test('a refused talk can be saved again', async () => {
+test('a refused consultation can be saved again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
   fakeServer({

@@ -43,7 +43,7 @@ test.each<[string, IntakeCase, string]>([
       `(다리맨손근력검사 결과(욕창예방매트리스의 경우 해당)), ${sold}, 탑승 사진(착용 사진), 요양비 지급청구서`,
   ],
   [
-    'a group that the guide does not serve',
+    'an unsupported group',
     { ...device, assistiveProduct: '보청기 배터리' },
     `보조기기 처방전, 장애인등록증 / 증명서, 보조기기 급여 신청서, 신분증, (통장 사본), (검수확인서), ${sold}`,
   ],

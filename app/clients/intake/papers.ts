@@ -1,4 +1,4 @@
-/** What decides which papers are needed. */
+/** The answers that decide which documents are needed. */
 export interface IntakeCase {
   isNew?: boolean | null
   purchaseType?: string | null
@@ -8,7 +8,7 @@ export interface IntakeCase {
 }
 
 interface DocumentDefinition {
-  /** Names the same paper in every list. */
+  /** The same document has the same key in every case. */
   key: string
   label: string
   required: boolean
@@ -26,7 +26,7 @@ export const assistiveProducts = [
   '지팡이,흰지팡이,목발,배터리',
 ]
 const [, , POWERED_WHEELCHAIRS, HEARING_AIDS, , MANUAL_WHEELCHAIRS] = assistiveProducts
-/** The others are still to come. */
+/** The other groups are not supported yet. */
 export const isProductAvailable = (group: string): boolean =>
   [POWERED_WHEELCHAIRS, HEARING_AIDS, MANUAL_WHEELCHAIRS].includes(group)
 
@@ -42,7 +42,7 @@ const BARCODE = needed('barcodePhoto', '바코드 사진')
 const SALES = [needed('taxInvoice', '세금계산서'), needed('cashReceipt', '현금영수증')]
 const CLAIM = needed('claimForm', '요양비 지급청구서')
 
-/** What an assistive device of a group needs before the papers that all of them need. */
+/** The documents of each group. Those that all assistive devices need follow after them. */
 const documentDefs: Record<string, DocumentDefinition[]> = {
   [POWERED_WHEELCHAIRS]: [needed('decision', '결정통보서'), BARCODE, WELFARE_CARD],
   [MANUAL_WHEELCHAIRS]: [
@@ -69,7 +69,7 @@ const OTHER_DEVICES = [
   optional('inspection', '검수확인서'),
 ]
 
-/** The papers that a case needs, in the order in which they are asked for. */
+/** The documents that a case needs, in the order of the list. */
 export function getDocDefsFor(of: IntakeCase): DocumentDefinition[] {
   const isNew = of.isNew === true
   const claim = when(of.eligibility === 'basic', CLAIM)
@@ -112,7 +112,7 @@ export function getDocDefsFor(of: IntakeCase): DocumentDefinition[] {
   }
 }
 
-/** The same for all cases that need the same papers for the same reasons. */
+/** Changes with every answer that affects the documents. */
 export const caseKey = (of: IntakeCase): string =>
   [of.isNew, of.purchaseType, of.eligibility, of.assistiveProduct, of.diabetesProduct]
     .map((answer) => String(answer ?? null))
@@ -120,6 +120,5 @@ export const caseKey = (of: IntakeCase): string =>
 
 export type DocumentStatuses = Record<string, 'ready' | 'missing'>
 
-/** Papers that are needed and not there yet. */
 export const missingRequired = (of: IntakeCase, documents: DocumentStatuses): DocumentDefinition[] =>
   getDocDefsFor(of).filter(({ key, required }) => required && documents[key] !== 'ready')

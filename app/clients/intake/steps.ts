@@ -6,7 +6,7 @@ export type StepId =
 
 const LABELS: Record<StepId, string> = {
   step1: '등록',
-  /** Stands for what follows before anybody knows what it is. */
+  /** Placeholder until the first question is answered. */
   step1x: '정보',
   step1e: '검색',
   step1n: '정보',
@@ -20,7 +20,7 @@ const LABELS: Record<StepId, string> = {
 const hasProducts = ({ purchaseType }: IntakeCase) =>
   purchaseType === 'assistive' || purchaseType === 'diabetes'
 
-/** The way through a consultation, as far as it can be seen from here. */
+/** The steps of a consultation, as far as the answers decide them. */
 export function stepList(of: IntakeCase): { id: StepId; label: string }[] {
   const customer: StepId[] =
     of.isNew === true ? ['step1n'] : of.isNew === false ? ['step1e', 'step1n'] : ['step1x']
@@ -42,7 +42,7 @@ interface Head {
   help: string
 }
 
-/** What is asked in a step; the last one asks nothing. */
+/** The texts above a step. The last step has none. */
 export function headOf(step: StepId, { isNew, purchaseType }: IntakeCase): Head | undefined {
   const isDiabetes = purchaseType === 'diabetes'
   const heads: Partial<Record<StepId, Head>> = {

@@ -14,12 +14,12 @@ import {
 import { caseKey, getDocDefsFor, isProductAvailable, missingRequired } from './papers'
 import { stepList, type StepId } from './steps'
 
-/** The chosen card is seen before the next question comes. */
+/** The chosen card stays visible for this time before the next step. */
 const SHOW_CHOICE_MS = 420
 
 export type Intake = ReturnType<typeof useIntake>
 
-/** The first consultation with a customer: its answers, and the way through the questions. */
+/** The state of a first consultation: its answers and the current step. */
 export function useIntake() {
   const answers = reactive(blankAnswers())
   const currentStep = ref<StepId | 'start'>('start')
@@ -27,7 +27,7 @@ export function useIntake() {
   const steps = computed(() => stepList(answers))
   const currentStepIndex = computed(() => steps.value.findIndex(({ id }) => id === currentStep.value))
 
-  // Moving
+  // Navigation
 
   let next: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(next))
@@ -54,9 +54,9 @@ export function useIntake() {
     return currentStep.value !== 'step1n' || (!!name.trim() && !!phone.trim())
   })
 
-  // Whose consultation it is
+  // Customer
 
-  /** What the chosen client brought along. */
+  /** The details copied from the chosen client. */
   let fromClient: (ClientDetails & { eligibility: string | null }) | null = null
 
   function selectRegistrationType(isNew: boolean) {
@@ -80,11 +80,11 @@ export function useIntake() {
     goSoonTo('step1n')
   }
 
-  // What it is about
+  // Product and eligibility
 
   function selectPurchaseType(purchaseType: string) {
     Object.assign(answers, { purchaseType, assistiveProduct: null, diabetesProduct: null })
-    documentsInitFor = null
+    documentsCase = null
     goSoonTo('step3')
   }
   function selectEligibility(eligibility: string) {
@@ -102,17 +102,17 @@ export function useIntake() {
     goSoonTo('step4')
   }
 
-  // Its papers
+  // Documents
 
-  /** The case whose papers are ticked: another one begins anew. */
-  let documentsInitFor: string | null = null
+  /** The case that the document statuses belong to. A new case resets them. */
+  let documentsCase: string | null = null
   const currentDocList = computed(() => getDocDefsFor(answers))
   const setAll = (status: 'ready' | 'missing') =>
     void (answers.documents = Object.fromEntries(currentDocList.value.map(({ key }) => [key, status])))
 
   function initDocuments() {
-    if (documentsInitFor === caseKey(answers)) return
-    documentsInitFor = caseKey(answers)
+    if (documentsCase === caseKey(answers)) return
+    documentsCase = caseKey(answers)
     setAll('missing')
   }
   const readyCount = computed(
@@ -120,16 +120,16 @@ export function useIntake() {
   )
   const missing = computed(() => missingRequired(answers, answers.documents))
 
-  // Its end
+  // Saving and starting again
 
-  /** Counts the consultations: a late answer belongs to the one that was sent. */
-  let talk = 0
-  const stored = ref(0)
+  /** Number of the current consultation. A late response may belong to an earlier one. */
+  let consultation = 0
+  const savedCount = ref(0)
   const isSaved = ref(false)
   const isSaving = ref(false)
 
   function begin(next = blankAnswers()) {
-    talk++
+    consultation++
     Object.assign(answers, next)
     const { isNew, newPatient, eligibility } = next
     fromClient = isNew === false ? { ...newPatient, eligibility } : null
@@ -137,32 +137,32 @@ export function useIntake() {
   }
   function resetAll() {
     begin()
-    documentsInitFor = null
+    documentsCase = null
     goToStep('start', -1)
   }
   function loadHistory(row: IntakeRecord) {
     begin(answersFrom(row))
-    documentsInitFor = caseKey(answers)
+    documentsCase = caseKey(answers)
     goToStep('step5', 1)
   }
 
   async function saveRecord() {
     if (isSaved.value || isSaving.value) return
-    const mine = talk
+    const sent = consultation
     isSaving.value = true
     try {
       await ask('POST /intake/save', toRecord(answers), { silent: true })
-      stored.value++
-      if (mine === talk) isSaved.value = true
+      savedCount.value++
+      if (sent === consultation) isSaved.value = true
       $toast.success('상담 기록이 저장되었습니다.')
     } catch (error) {
       void showFailure(error, '상담 기록 저장 중 오류가 발생했습니다.')
     } finally {
-      if (mine === talk) isSaving.value = false
+      if (sent === consultation) isSaving.value = false
     }
   }
 
-  /** The order page finds the customer there, and opens a new order with what is known. */
+  /** The order page reads the session storage and opens a new order with these details. */
   function goToEstimate() {
     const { purchaseType, eligibility, assistiveProduct, diabetesProduct, newPatient } = answers
     const { phone, residentNumber, guardianPhone, zipCode, address, addressDetail } = newPatient
@@ -208,7 +208,7 @@ export function useIntake() {
     markAllReady: () => setAll('ready'),
     readyCount,
     missing,
-    stored,
+    savedCount,
     isSaved,
     isSaving,
     saveRecord,

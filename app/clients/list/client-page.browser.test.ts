@@ -21,7 +21,7 @@ const { page, server, button, dialog, row, notice } = await startPage({
 })
 const stored = (name: string) => server.as().records.first('clients', { name })!
 
-/** The outside search for addresses, which finds one at once. */
+/** Replaces the external address search, and finds this address at once. */
 const found = { address: '부산 해운대구 2', zonecode: '48094', buildingName: '' }
 await page.evaluate((found) => {
   class Postcode {
@@ -105,7 +105,7 @@ test('the grid saves hidden rows, keeps input made meanwhile, and shows refused 
   await button('고객 일괄수정').click()
   const grid = dialog('고객 일괄수정')
   const search = grid.getByPlaceholder('고객명 · 주민번호 · 연락처 검색')
-  // The newest stand first.
+  // The newest clients come first.
   const cell = (number: number, label: string) =>
     grid
       .locator('tr[data-row]')

@@ -3,7 +3,7 @@ import { fetchAllClients, SLOW_REQUEST } from '../find-clients'
 import { clientSheet } from './client-sheet'
 import ExportColumns from './ExportColumns.vue'
 
-/** All clients, whatever is searched for, as a workbook with the columns that the user picks. */
+/** Saves all clients, regardless of search and filters, as a workbook with the chosen columns. */
 export async function exportClients(): Promise<void> {
   if (!mayExport()) return
   const title = '고객 엑셀 다운로드'

@@ -40,7 +40,7 @@ async function countRunningRentals({ name, number, phone1, phone2 }: ClientRecor
   }
 }
 
-/** Deletes one client after a question; answers whether he is gone. */
+/** Asks before deleting a client. Returns whether the client is deleted. */
 export async function removeClient(client: ClientRecord): Promise<boolean> {
   const { id: recipientId, name } = client
   const running = await countRunningRentals(client)
@@ -67,12 +67,12 @@ export async function removeClient(client: ClientRecord): Promise<boolean> {
   } catch (error) {
     const status = (error as HttpError).response?.status ?? 0
     await showFailure(error, TITLES[status] ?? '삭제 실패', '고객 삭제 중 오류가 발생했습니다.')
-    // A colleague has deleted him.
+    // A colleague has already deleted the client.
     return status === 404
   }
 }
 
-/** Deletes everybody outside the benefit after a question; answers whether it did. */
+/** Asks before deleting all non-benefit clients. Returns whether they are deleted. */
 export async function removeNonBenefitClients(counts: ClientCounts | null): Promise<boolean> {
   if (!counts) {
     await $dialog.alert('error', '오류', '고객 수를 불러오지 못했습니다. 잠시 후 다시 시도해주세요.')

@@ -5,7 +5,6 @@ import { useList } from '@/shell/ui'
 import { findClients } from '../find-clients'
 
 const ALL = 'all'
-/** The classes by which the list is filtered. */
 export const CLIENT_TARGET_FILTERS = [
   { key: ALL, label: '전체' },
   ...['일반', '차상위', '기초', '산소', '의료급여', '감경', '보장구', '당뇨'].map((label) => ({
@@ -15,11 +14,11 @@ export const CLIENT_TARGET_FILTERS = [
 ]
 export const CLIENT_TYPES = ['전체', '급여', '비급여']
 
-/** The company's clients, a page at a time, and how many there are of each class. */
+/** The state of the client page: list, filters and counts. */
 export function useClients() {
-  /** Unlike the other conditions it begins anew with the program. */
+  /** Not stored, unlike the other filters. */
   const type = ref(CLIENT_TYPES[0])
-  /** After a change of our own it is no news that nothing is found. */
+  /** Suppresses the message "no results" after a change made by the user. */
   let isQuiet = false
 
   const list = useList({
@@ -45,21 +44,21 @@ export function useClients() {
   }
 
   const counts = shallowRef<ClientCounts | null>(null)
-  /** All there are, whatever is searched for. Where they can't be had, the last ones stay. */
+  /** Totals regardless of search and filters. After a failure the previous ones stay. */
   async function count() {
     const reply = await ask('GET /getClientStats/:companykey', {}, { silent: true }).catch(() => null)
     if (reply) counts.value = reply.data
-    tellCounted(!!reply)
+    reportCounted(!!reply)
   }
-  const tellCounted = retryTogether(count)
-  // The rows come first.
+  const reportCounted = retryTogether(count)
+  // The rows are loaded first.
   watch(
     () => list.loading,
     () => afterPaint().then(count),
     { once: true },
   )
 
-  /** After a change. */
+  /** For use after a change. */
   async function reload() {
     isQuiet = true
     await Promise.all([list.reload(), count()])
@@ -73,7 +72,7 @@ export function useClients() {
     show,
     counts,
     count,
-    /** The class that is asked for, unless all are. */
+    /** The class filter, if one is set. */
     conditions: computed(() =>
       CLIENT_TARGET_FILTERS.filter(({ key }) => key !== ALL && key === list.filter.selectedBenefitType),
     ),
