@@ -57,7 +57,7 @@ const store = {
   },
 } satisfies Record<ClaimKind, unknown>
 
-/** A claim that was sent to the insurer must not change, even if our server has not recorded that yet. */
+/** A claim that the insurer has accepted must not change, even if our server has not recorded that yet. */
 const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
   status === '청구완료' ||
   acceptedClaimIds(kind).has(num) ||
@@ -139,12 +139,12 @@ export async function askClaimPatient(
   order: Named | null | undefined,
   earlier: Claimed,
 ): Promise<'same' | 'order' | 'claim' | null> {
-  const two = patientMismatch(order, earlier)
-  if (!two) return 'same'
+  const mismatch = patientMismatch(order, earlier)
+  if (!mismatch) return 'same'
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '누구의 청구인가요?',
-    text: `주문서와 이전 청구의 환자가 다릅니다.\n주문서: ${two.order}\n이전 청구: ${two.claim}`,
+    text: `주문서와 이전 청구의 환자가 다릅니다.\n주문서: ${mismatch.order}\n이전 청구: ${mismatch.claim}`,
     ok: '주문서의 환자',
     other: '이전 청구의 환자',
     cancel: '취소',

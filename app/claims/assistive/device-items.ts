@@ -109,7 +109,7 @@ export const DEVICE_CLASSES = Object.keys(DEVICE_ITEMS)
 export const hasBattery = (item: string): boolean => /전동휠체어|스쿠터/.test(item)
 export const isHearingAid = (deviceClass: string): boolean => deviceClass === '40 보청기'
 /** The insurer approves these devices before the purchase. The claim needs the approval's document number. */
-export const hasDecision = (deviceClass: string): boolean => /^[23]0/.test(deviceClass)
+export const needsApproval = (deviceClass: string): boolean => /^[23]0/.test(deviceClass)
 
 const plainName = (text: string) => normalizeDeviceText(text.replace(/^\d+\s*/, ''))
 const matched = Object.entries(DEVICE_ITEMS)

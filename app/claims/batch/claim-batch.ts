@@ -5,7 +5,7 @@ import { claimLog, isRefused, LOOK_FIRST } from '../run/claim-log'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
 import { storeUnsentCount } from './interrupted-runs'
-import { wordsOf } from './words'
+import { messagesOf } from './run-messages'
 
 /** One claim of a run of many. */
 export interface BatchClaim {
@@ -115,7 +115,7 @@ async function start(claims: readonly BatchClaim[], isCurrent: () => boolean): P
   if (missed.some(({ reason }) => reason?.includes(LOOK_FIRST))) lines.push(LOOK_FIRST)
   const kind = chosen[0]?.kind
   if (missed.length || kind === 'diabetes') lines.unshift(countsText())
-  $notify(missed.length ? 'warning' : 'success', wordsOf(kind).ended, lines.join('\n'))
+  $notify(missed.length ? 'warning' : 'success', messagesOf(kind).ended, lines.join('\n'))
 }
 
 function countsText(): string {
@@ -131,7 +131,7 @@ async function stop(): Promise<void> {
   ;[current, claimBatch.active, claimBatch.visible] = [null, false, false]
   storeUnsentCount(0)
   const text = left ? `${countsText()}\n${left}건 중지됨 (사용자 요청)` : ''
-  $notify('warning', wordsOf(claimBatch.patients[0]?.kind).stopped, text)
+  $notify('warning', messagesOf(claimBatch.patients[0]?.kind).stopped, text)
   await claimRun.stop(sendingId)
 }
 
@@ -169,14 +169,14 @@ async function sendOne(
   isCurrent: () => boolean,
 ): Promise<Pick<BatchPatient, 'status' | 'reason'>> {
   const { kind, step, id, orderId, name, papers, stage, sendAgain = false } = claim
-  const words = wordsOf(kind)
+  const messages = messagesOf(kind)
   const startedAt = Date.now()
   const user = session.number
-  /** The next user must not see the result, nor their company's log another company's patient. */
+  /** The next user must not see the result, and their company's log must not get another company's patient. */
   const hasSignedOut = () => session.number !== user
   const fail = async (reason: string, end?: ClaimEnd) => {
     if (hasSignedOut()) return { status: 'fail', reason } as const
-    $notify('error', ...words.failed(claim, reason))
+    $notify('error', ...messages.failed(claim, reason))
     const fault = end?.outcome === 'not-sent' ? end.fault : undefined
     const details = { ms: Date.now() - startedAt, statusCode: fault?.response?.status }
     // `claimRun` has logged an unknown outcome already.
@@ -205,7 +205,7 @@ async function sendOne(
   claim.onDone?.()
   // Render the change before the notification, so that the page never freezes.
   await pause(DRAWN_MS)
-  $notify('success', ...words.done(claim))
+  $notify('success', ...messages.done(claim))
   return { status: 'success' }
 }
 

@@ -34,7 +34,7 @@ export interface AutomationValidationResult<Patient extends CheckedPatient = Che
 }
 
 /** The user continues, perhaps without some patients, or goes back to choosing them. */
-export type RunDecision = { goesOn: true; without: number[] } | { goesOn: false }
+export type RunDecision = { continues: true; without: number[] } | { continues: false }
 
 /** Groups patients by their worst finding. */
 export function sortChecked<Patient extends CheckedPatient>(

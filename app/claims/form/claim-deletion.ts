@@ -1,7 +1,7 @@
 import { $dialog, emitPageEvent, failureReason, isReported } from '@/core'
 import { issuedDocumentsOf, type IssuedDocument } from '../issued-documents'
 import type { ClaimKind } from '../kinds'
-import { assertNotInProgress } from '../run/under-way'
+import { assertNotInProgress } from '../run/assert-not-in-progress'
 import type { ClaimEditor, StoredClaim } from './claim-editor'
 
 /** Deletes a claim after a confirmation, and after a second one if it has issued documents. */

@@ -192,7 +192,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   async function create(send: SendClaim<Claim>, claim: Claim) {
     const sent = { ...claim }
     const before = unconfirmed.get(claim)
-    // `send` checks for duplicates, so it needs the claims that colleagues have added.
+    // `send` checks for duplicates in these claims. After an unknown outcome, our own claim would count as one.
     if (!before) await read()
     try {
       unconfirmed.set(claim, before ?? sent)

@@ -15,7 +15,7 @@ import { installClaimCrawlRecovery } from './crawl-recovery'
 import { historyRow } from './history-row'
 import { claimCrawling } from './lookups'
 import { reclaimRefused } from './reclaim'
-import { beginReclaim, isReclaiming, reportLostReclaims, wasReclaimed } from './reclaims-under-way'
+import { beginReclaim, isReclaiming, reportLostReclaims, wasReclaimed } from './pending-reclaims'
 
 const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
 const sensor = { 요양비종류: '연속혈당측정용 전극', 수진자명: '이바다' }

@@ -1,7 +1,7 @@
 import type { FinishedCrawl } from '@bridge/index'
 import { desktop, emitPageEvent } from '@/core'
 import { claimCrawling } from './lookups'
-import { endReclaim } from './reclaims-under-way'
+import { endReclaim } from './pending-reclaims'
 import { crawlTabOfTask, storeLookup, yearOf } from './store-lookup'
 
 /**

@@ -28,10 +28,10 @@ export function matchDeposits(
   function choose(fits: (row: HistoryRow, deposit: Deposit) => boolean) {
     for (const row of claims.filter((one) => !taken.has(one))) {
       const birth = digitsOf(row.number).slice(0, 6)
-      const his = [...(byBirth.get(birth) ?? [])].filter(
+      const candidates = [...(byBirth.get(birth) ?? [])].filter(
         (deposit) => !used.has(deposit) && deposit.time.slice(0, 10) >= row.claimDate && fits(row, deposit),
       )
-      const deposit = his.find(({ time }) => time.startsWith(row.paidOn || '-')) ?? his[0]
+      const deposit = candidates.find(({ time }) => time.startsWith(row.paidOn || '-')) ?? candidates[0]
       if (!deposit) continue
       used.add(deposit)
       taken.set(row, deposit)

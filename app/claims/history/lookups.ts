@@ -5,8 +5,8 @@ import type { HistoryTab } from './history-row'
 import { crawlTabOfTask, LOOKUP_LABELS, storeLookup, yearOf, type Lookup, type Unsaved } from './store-lookup'
 
 /** Look-ups in progress, started by this page or by one before a reload. */
-const underWay = shallowReactive(new Set<Lookup>())
-const own = () => [...underWay].filter((lookup) => lookup.companyKey === String(companyKey()))
+const running = shallowReactive(new Set<Lookup>())
+const own = () => [...running].filter((lookup) => lookup.companyKey === String(companyKey()))
 
 export const claimCrawling = {
   isBusy: (tab: HistoryTab): boolean => own().some((lookup) => crawlTabOfTask(lookup) === tab),
@@ -14,8 +14,8 @@ export const claimCrawling = {
   isListBusy: (): boolean => own().some((lookup) => crawlTabOfTask(lookup) !== 'monthly'),
   /** Returns a function that removes the look-up. */
   add(lookup: Lookup): () => void {
-    underWay.add(lookup)
-    return () => void underWay.delete(lookup)
+    running.add(lookup)
+    return () => void running.delete(lookup)
   },
 }
 

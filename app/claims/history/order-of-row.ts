@@ -6,7 +6,7 @@ import type { HistoryRow } from './history-row'
 
 const hasBirthDate = (digits: string) => digits.length >= 6
 
-/** The latest order of a row's patient; null if the row matches several people. */
+/** The latest order of a row's patient; null if no patient matches, or several people do. */
 export function orderOfPatient(
   patients: readonly ClaimPatient[],
   { name, number }: Pick<HistoryRow, 'name' | 'number'>,

@@ -26,7 +26,7 @@ import {
   type Reclaim,
   type ReclaimCategory,
 } from './reclaim-task'
-import { beginReclaim, endReclaim, isReclaiming, wasReclaimed } from './reclaims-under-way'
+import { beginReclaim, endReclaim, isReclaiming, wasReclaimed } from './pending-reclaims'
 import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
 import ReclaimTargets from './ReclaimTargets.vue'
 

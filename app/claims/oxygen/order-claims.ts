@@ -30,7 +30,7 @@ export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
  * Two computers can create the same claim at the same moment. This deletes ours if the other one is earlier, and returns the
  * other one. If the claims cannot be read, ours stays.
  */
-export async function yieldToEarlier(
+export async function deleteIfDuplicate(
   orderId: number,
   id: number,
   findSame: (history: HistoryEntry[]) => HistoryEntry | undefined,
@@ -41,7 +41,7 @@ export async function yieldToEarlier(
   return earlier
 }
 
-/** Adds a new claim to the group of its month, and to that of basic recipients. A failure does not affect the claim. */
+/** Adds a new claim to its month's group, and to the group of basic recipients if it is for one. Failures are only logged. */
 export async function fileClaim(oxygenDataId: number, claim: OxygenClaimForm): Promise<void> {
   const group = (groupType: string, more = {}) =>
     ask('POST /claimGroup', { oxygenDataId, groupType, ...more }, { silent: true }).catch((error) =>

@@ -13,5 +13,5 @@ export const alignStage = (stage: string, patientType: string): string =>
 
 /** Types offered in the form. "의료급여" is only for other kinds of claims. */
 export const OXYGEN_PATIENT_TYPES = ['일반', '기초', '차상위'] as const
-/** Their claims are also in the group of basic recipients. */
+/** Claims of these patient types are also in the group of basic recipients. */
 export const isBasicRecipient = (patientType: string): boolean => ['기초', '의료급여'].includes(patientType)

@@ -154,8 +154,9 @@ export function isRefused(error: unknown): boolean {
 }
 
 /**
- * Stores an entry for an unknown outcome before a claim is sent. If several computers do so, the one with the lowest
- * number sends. Returns whether this computer may send. Rejects if the server does not respond: then nothing may be sent.
+ * Stores an entry for an unknown outcome before a claim is sent. If several computers do so, the one with the
+ * lowest entry number sends. Returns whether this computer may send, which is true if the server refuses the entry. Rejects
+ * if the server does not respond: then nothing may be sent.
  */
 async function reserve(claim: ClaimRef, run: string): Promise<boolean> {
   try {

@@ -112,7 +112,7 @@ const sending = (id: number, num?: number) => ({
 test.each<[string, object, string, number]>([
   ['is sent by a colleague who came first', sending(3, 50), 'skipped', 1],
   ['is sent by a colleague who came later', sending(3, 500), 'done', 0],
-  ['may have gone out', { num: 500, failure_reason: '[oxygen-claim 3] 접수 여부 모름' }, 'skipped', 1],
+  ['may have been sent', { num: 500, failure_reason: '[oxygen-claim 3] 접수 여부 모름' }, 'skipped', 1],
   ['was accepted', { num: 500, failure_reason: '[oxygen-claim 3] 접수 확인됨' }, 'skipped', 1],
   ['has failed before', { num: 50, failure_reason: '[oxygen-claim 3] 자격이 없습니다' }, 'done', 1],
   ['is another one than a colleague sends', sending(33, 50), 'done', 1],

@@ -231,8 +231,8 @@ async function prepareFiles(files: readonly ClaimFile[], id: string): Promise<st
 async function endOf(result: ClaimResult, job: ClaimJob, company: string | number): Promise<ClaimEnd> {
   const { kind, step, orderId } = job
   if (result.outcome !== 'done') {
-    const isStranger = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
-    if (isStranger && result.outcome !== 'unconfirmed') return { outcome: 'not-registered' }
+    const isNotRegistered = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
+    if (isNotRegistered && result.outcome !== 'unconfirmed') return { outcome: 'not-registered' }
     const { outcome, error, isBrowserClosed, notice } = result
     return { outcome, error, isBrowserClosed, isFormOpen: Boolean(notice) }
   }

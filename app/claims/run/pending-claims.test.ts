@@ -35,8 +35,8 @@ test.each([
   ['ended during a reload', { ends: done }, true, 'success'],
   ['was accepted before the program closed', { sent: { ...sent, confirmed: true } }, true, 'success'],
   ['may have been accepted', { sent: { ...sent, confirmed: false } }, false, 'warning'],
-  ['never went out', {}, false, 'info'],
-  ['went out before, but not again', { sent: { ...sent, confirmed: true, sentAt: 4 } }, false, 'info'],
+  ['was never sent', {}, false, 'info'],
+  ['was sent before, but not again', { sent: { ...sent, confirmed: true, sentAt: 4 } }, false, 'info'],
 ] as const)('a claim that %s', async (_, what, isRecorded, told) => {
   const { running, ends, sent }: { running?: boolean; ends?: object; sent?: object } = what
   vi.useFakeTimers()

@@ -3,7 +3,7 @@ import { ask, emitPageEvent } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimLog, type ClaimRef } from './claim-log'
 import type { ClaimRunStep } from './claim-task'
-import { assertNotInProgress } from './under-way'
+import { assertNotInProgress } from './assert-not-in-progress'
 
 const PATHS = {
   oxygen: 'PUT /oxygenClaimStatus/:num',

@@ -60,7 +60,7 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
     await sendToServer(claim)
   } catch (error) {
     console.error('크롤링 결과 확정 실패:', (error as Error).message)
-    // The claim has been deleted.
+    // 404: the claim has been deleted, so there is nothing to record.
     if ((error as HttpError).response?.status !== 404) return false
   }
   saveUnrecorded(unrecordedClaims().filter((other) => !isSame(other, claim)))
@@ -70,8 +70,8 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
 }
 
 /**
- * Records the claim on our server; true if that worked. Otherwise `recordPending` tries again, also if a user of another
- * company has signed in meanwhile.
+ * Records the claim on our server; true if that worked. Otherwise `recordPending` tries again for the next user of the same
+ * company.
  */
 export async function recordAccepted(claim: AcceptedClaim, company = companyKey()): Promise<boolean> {
   saveUnrecorded([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)

@@ -3,7 +3,7 @@ import { $dialog, $getErrorMessage, ask, escapeHtml, isReported, type HttpError 
 import { dateTextFormatter } from '@/core/text/date-text'
 import { fetchDocument, readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { useQuery } from '@/shell/ui'
-import { hasDecision } from '../device-items'
+import { needsApproval } from '../device-items'
 import type { AssistiveText } from '../record'
 import type { AssistiveForm } from './assistive-form'
 
@@ -46,11 +46,11 @@ export function usePictures(form: AssistiveForm) {
     barcode: computed(() => named('바코드').slice(0, 1)),
     /** Photos for the OCR of the prescription, or of the insurer's approval if the device needs one. */
     prescription: computed(() =>
-      hasDecision(form.claim.deviceClass) ? named('문서번호', '결정통보서').slice(0, 1) : named('처방전'),
+      needsApproval(form.claim.deviceClass) ? named('문서번호', '결정통보서').slice(0, 1) : named('처방전'),
     ),
     readBarcode: () => read('barcode', pictures.barcode),
     readPrescription: () =>
-      read(hasDecision(form.claim.deviceClass) ? 'documentNumber' : 'prescription', pictures.prescription),
+      read(needsApproval(form.claim.deviceClass) ? 'documentNumber' : 'prescription', pictures.prescription),
   })
   const named = (...words: string[]): OrderDocument[] =>
     (files.data ?? []).filter(({ fileName, documentType }) =>

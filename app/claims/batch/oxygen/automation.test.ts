@@ -10,7 +10,7 @@ import { claimBatch } from '../claim-batch'
 import { startAutomation } from './automation'
 import { runGroupClaims } from './groups-run'
 
-/** What the user does in a screen; undefined closes it. */
+/** The result of each screen; undefined if the user closes it. */
 let answers: Partial<Record<ScreenName, (props: any) => unknown>>
 vi.mock('@/core', async (original) => ({
   ...(await original<typeof import('@/core')>()),
@@ -57,7 +57,7 @@ beforeEach(() => {
       selectedPatientIds: patients.map(({ id }: { id: number }) => id),
       finalFilesMap: patientFilesMap,
     }),
-    'run-check': () => ({ goesOn: true, without: [] }),
+    'run-check': () => ({ continues: true, without: [] }),
   }
   vi.useFakeTimers()
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -109,7 +109,7 @@ const claimed = () => tasks.map(({ rental_info }) => rental_info.claim_data_id)
 test('chosen claims are sent with fresh URLs, except for those that changed meanwhile', async () => {
   answers['run-check'] = () => {
     claims[1] = { ...claims[1], status: '청구완료' }
-    return { goesOn: true, without: [3] }
+    return { continues: true, without: [3] }
   }
   await skipTimers(startAutomation())
   expect(claimed()).toEqual([1])
@@ -141,7 +141,7 @@ test('going back from the check keeps the choice, and a corrected patient is che
     if (!rounds++) {
       papers.push({ key: 'b', fileName: '표준계약서.pdf' })
       await onEditOrder({ id: 1 })
-      return { goesOn: false }
+      return { continues: false }
     }
     expect(validationResult.errors).toMatchObject([
       { patient: { id: 2 }, issues: [{ field: '주민등록번호' }] },
@@ -149,7 +149,7 @@ test('going back from the check keeps the choice, and a corrected patient is che
     claims = claims.map((claim) => ({ ...claim, number: base.number })).slice(0, 2)
     await onEditOrder({ id: 2 })
     expect([validationResult.errors, validationResult.warnings.length]).toEqual([[], 2])
-    return { goesOn: true, without: [] }
+    return { continues: true, without: [] }
   }
   claims[1].number = '500101'
   await skipTimers(startAutomation())

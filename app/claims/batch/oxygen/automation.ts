@@ -52,13 +52,13 @@ export async function runOxygenClaims(
   const sent = await runOrReport(() => askAboutSent(wanted))
   if (!sent) return
   if (!sent.claims.length) return alertNoPatients('선택된 환자 중 처리할 환자가 없습니다.')
-  const place = claimBatch.hold()
-  if (!place) return void (await mayStart())
+  const batch = claimBatch.hold()
+  if (!batch) return void (await mayStart())
   try {
     $toast.info('청구 자동화가 시작되었습니다')
     const papers = await runOrReport(() => prepare(sent.claims))
     if (!papers) return
-    await place.start(
+    await batch.start(
       sent.claims.map((claim): BatchClaim => ({
         ...claim,
         papers: papers.get(claim)!,
@@ -69,7 +69,7 @@ export async function runOxygenClaims(
       })),
     )
   } finally {
-    place.release()
+    batch.release()
   }
 }
 

@@ -161,7 +161,7 @@ async function check(
   })
   isOpen = false
   if (!decision) return { chosen: null }
-  if (!decision.goesOn) return { selectedPatientIds, finalFilesMap: files }
+  if (!decision.continues) return { selectedPatientIds, finalFilesMap: files }
   const passed = chosen.filter(({ id }) => !decision.without.includes(id))
   if (passed.length) {
     const choice = (row: OxygenPatientRow): ChosenPatient => ({

@@ -100,7 +100,7 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
     },
   })
   if (!decision) return null
-  if (!decision.goesOn) return 'back'
+  if (!decision.continues) return 'back'
   const passed = rowsOf(ids).filter((row) => row.claim && !decision.without.includes(row.id))
   if (passed.length) return passed
   await alertNoPatients('검증을 통과한 건이 없습니다.')
@@ -122,7 +122,7 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
         papers: { id: crypto.randomUUID(), paths: [] },
         sendAgain: sent.again.has(claim),
         stage: STEP,
-        read: () => claimNow(claim, certificate),
+        read: () => readClaim(claim, certificate),
         onDone() {
           void claimLog.remove(claimLog.failed(claim))
           void diabetesOrders.refresh([claim.orderId])
@@ -137,7 +137,7 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
 }
 
 /** Reads the claim again, because it can be hours since the user selected the patient. */
-async function claimNow(
+async function readClaim(
   { id, orderId }: ReturnType<typeof claimOf>,
   certificate: { name: string; password: string },
 ): ReturnType<BatchClaim['read']> {

@@ -43,7 +43,7 @@ beforeEach(() => {
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
   answers = {
     'diabetes-run-patients': ({ initialSelection }) => (offered(initialSelection), [12, 11]),
-    'run-check': () => ({ goesOn: true, without: [] }),
+    'run-check': () => ({ continues: true, without: [] }),
   }
   vi.useFakeTimers()
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})

@@ -73,7 +73,7 @@ export function useFolders(selection: Selection) {
     return !state.error
   }
 
-  /** Only top folders have a level of their own. A subfolder opens the level of its parent. */
+  /** Opens the level of a top folder. A subfolder is a card on the level of its parent, so that one opens. */
   function open(id: number | null): void {
     state.current = state.folders.find((folder) => folder.id === id)?.parentId ?? id
     state.commentsOf = null

@@ -2,7 +2,7 @@ import { ask, escapeHtml, failureReason, emitPageEvent, showFailure } from '@/co
 import { eachWithProgress, reportCounts } from '../../board/bulk-work'
 import { claimLog, type ClaimRef } from '../../run/claim-log'
 import { stepsTaken } from '../../run/stage'
-import { assertNotInProgress } from '../../run/under-way'
+import { assertNotInProgress } from '../../run/assert-not-in-progress'
 import { getClaimStatusText, oxygenPatients, type OxygenPatientRow } from './patients'
 
 /** The list shows the new stage only after the server has confirmed it. */

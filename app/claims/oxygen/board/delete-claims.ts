@@ -10,7 +10,7 @@ import {
   showFailure,
 } from '@/core'
 import { eachWithProgress, oneAtATime, reportCounts } from '../../board/bulk-work'
-import { assertNotInProgress } from '../../run/under-way'
+import { assertNotInProgress } from '../../run/assert-not-in-progress'
 import {
   issuedDocumentsOf,
   showBulkIssuedDocumentBlockedAlert,

@@ -10,7 +10,7 @@ import type { ClaimFormState } from './oxygen-form'
 import TypeChangeForm from './TypeChangeForm.vue'
 
 /** Operations on stored claims. They take effect at once and keep unsaved input. */
-export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
+export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
   const { orderId } = form
 
   /** Applies a stored change to the claim's card and, if the claim is selected, to the form. */
@@ -26,7 +26,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
     try {
       await storeStage('oxygen', { num: entry.id, status })
       patch(entry, { status })
-      tell.stepChanged()
+      notify.stepChanged()
       return true
     } catch (error) {
       await showFailure(error, '상태 변경 실패', '상태 변경 중 오류가 발생했습니다.')
@@ -59,7 +59,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
     }
     patch(entry, { patientType })
     entry.typeChangedOn = chosen.day
-    tell.patientTypeChanged(patientType)
+    notify.patientTypeChanged(patientType)
     const stage = alignStage(claim.status, patientType)
     if (stage !== claim.status && claim.status !== '청구완료') await changeStage(entry, stage)
     form.announce()
@@ -85,7 +85,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
       if (stage !== entry.claim.status) await changeStage(entry, stage)
     }
     if (form.selectedId === null) form.claim.patientType = patientType
-    tell.patientTypeChanged(patientType)
+    notify.patientTypeChanged(patientType)
     form.announce()
   }
 
@@ -96,7 +96,7 @@ export function claimActions(form: ClaimFormState, tell: ClaimNotifier) {
     confirmForce: showIssuedDocumentBlockedAlert,
     onDeleted(claimId, wasShown) {
       if (wasShown) form.begin()
-      tell.deleted({ orderId, claimId })
+      notify.deleted({ orderId, claimId })
       form.announce()
     },
   })

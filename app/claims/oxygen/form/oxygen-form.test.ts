@@ -13,7 +13,7 @@ let whileStoring: () => void
 let stored: Record<string, unknown>
 let isDeletionLost: boolean
 let isAway: boolean
-const tell = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn(), stepChanged: vi.fn() }
+const notify = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn(), stepChanged: vi.fn() }
 
 const claim = (num: number, fields: object) =>
   ({ num, order_id: 7, name: '김하늘', number: '520314', phone: '010', ...fields }) as OxygenClaim
@@ -56,7 +56,7 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks())
 
 async function open() {
-  const form = createClaimForm(7, 2, tell)
+  const form = createClaimForm(7, 2, notify)
   await vi.waitFor(() => expect(form.phase).toBe('ready'))
   return form
 }
@@ -156,7 +156,7 @@ test('a later claim does not begin with the first month and prescription again',
   expect(form.claim).toMatchObject({ name: '김하늘', startDate: '', homeStartDate: '', homeCount: '' })
 
   rows = []
-  const first = createClaimForm(7, null, tell)
+  const first = createClaimForm(7, null, notify)
   await vi.waitFor(() => expect(first.phase).toBe('ready'))
   first.setReceiptType('가정용')
   expect(first.claim).toMatchObject({
@@ -171,7 +171,7 @@ test('a deletion whose response is lost is a success', async () => {
   const form = await open()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   isDeletionLost = true
-  await claimActions(form, tell).remove(form.selected)
+  await claimActions(form, notify).remove(form.selected)
   expect($dialog.alert).toHaveBeenCalledExactlyOnceWith('success', '삭제 완료', expect.anything())
   expect(form.history.map(({ id }) => id)).toEqual([1])
 })
@@ -180,7 +180,7 @@ test('a claim cannot be deleted while it is being sent', async () => {
   const form = await open()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   claimRun.running = { kind: 'oxygen', claimDataId: 2 } as RunningClaim
-  await claimActions(form, tell).remove(form.selected)
+  await claimActions(form, notify).remove(form.selected)
   claimRun.running = null
   expect($dialog.alert).toHaveBeenCalledExactlyOnceWith(
     'error',
@@ -208,7 +208,7 @@ test('recognised dates are marked, and those computed from them too', async () =
     }),
   })
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
-  const form = createClaimForm(7, null, tell)
+  const form = createClaimForm(7, null, notify)
   await vi.waitFor(() => expect(form.phase).toBe('ready'))
   form.setReceiptType('가정용')
   const prescriptions = effectScope().run(() => usePrescription(form))!
@@ -230,7 +230,7 @@ test('the first claim of a new order is for the order’s devices', async () => 
     'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
     'GET /orderDetail/:id': () => ({ order: { num: 7, rental_start: '2024-01-31' }, products: [line] }),
   })
-  const form = createClaimForm(7, null, tell)
+  const form = createClaimForm(7, null, notify)
   await vi.waitFor(() => expect(form.phase).toBe('ready'))
   expect(form.claim).toMatchObject({ receiptType: '가정용', homeOxygenNumber: 'H-1', mobileCount: '' })
 })

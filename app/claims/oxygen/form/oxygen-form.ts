@@ -18,7 +18,7 @@ import { askClaimPatient } from '../../patient'
 import { devicesOf } from '../devices'
 import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
-import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
+import { deleteIfDuplicate, fileClaim, readOrderClaims } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
 import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, withOwnSides, type Side } from '../sides'
 import { firstStageOf } from '../stages'
@@ -51,9 +51,9 @@ class SameClaim extends Error {
 }
 
 /** The oxygen claims of an order and the one that is being edited. */
-export function createClaimForm(orderId: number, initialClaimId: number | null, tell: ClaimNotifier) {
+export function createClaimForm(orderId: number, initialClaimId: number | null, notify: ClaimNotifier) {
   /** Prevents a reload caused by the form's own event. */
-  let isTelling = false
+  let isAnnouncing = false
 
   const around = reactive({
     /** Fields filled in by text recognition ("ai") or by a new claim ("changed"). */
@@ -107,13 +107,13 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   })
   void editor.load()
 
-  onPageEvents({ 'refresh-oxygen-patients': () => isTelling || editor.refresh() })
+  onPageEvents({ 'refresh-oxygen-patients': () => isAnnouncing || editor.refresh() })
 
   /** Notifies other pages without reloading this form. */
   function announce(): void {
-    isTelling = true
+    isAnnouncing = true
     emitPageEvent('refresh-oxygen-patients', {})
-    isTelling = false
+    isAnnouncing = false
   }
 
   function fillPerson() {
@@ -228,7 +228,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       else await showFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
-    tell.saved()
+    notify.saved()
     announce()
     const text = '청구 정보가 성공적으로 저장되었습니다.'
     await $dialog.alert('success', '저장 완료', text)
@@ -244,7 +244,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const sent = { orderId, ...sentClaim(claim) }
     const { data } = await ask('POST /oxygenClaimData', sent, { silent: true })
     const id = data.oxygenDataId
-    const earlier = await yieldToEarlier(orderId, id, (others) => findDuplicateClaim(claim, others, null))
+    const earlier = await deleteIfDuplicate(orderId, id, (others) => findDuplicateClaim(claim, others, null))
     if (earlier) throw new SameClaim(countLabel(earlier.claim))
     await fileClaim(id, claim)
     return id

@@ -45,7 +45,7 @@ export function usePrescription(form: ClaimFormState) {
       if (!(await confirmPatient(claim.residentNumber, found.residentNumber)) || claim !== form.claim) return
       const isCleared = clearOldSpecialist(claim, found)
       fill(found)
-      await tellReview(testResultReview)
+      await reportReview(testResultReview)
       if (isCleared) await showOcrResult('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
     }
   }
@@ -75,7 +75,7 @@ export function usePrescription(form: ClaimFormState) {
     if (names.some((name) => name in GAS_RESULTS || name in SATURATION_RESULTS)) form.sections.tests = true
   }
 
-  async function tellReview(review?: { status?: string; reasons?: string[] } | null) {
+  async function reportReview(review?: { status?: string; reasons?: string[] } | null) {
     if (!review || review.status === 'ok')
       return showOcrResult('success', '분석 완료', '처방전 데이터가 성공적으로 분석되었습니다.')
     form.sections.tests = true

@@ -2,7 +2,7 @@ import type { StoredOrder } from '@bridge/server'
 import { ask, isOutcomeUnknown } from '@/core'
 import { patientMismatch } from '../../patient'
 import { isRetrievalComplete, nextClaim } from '../next-claim'
-import { fileClaim, readOrderClaims, yieldToEarlier } from '../order-claims'
+import { deleteIfDuplicate, fileClaim, readOrderClaims } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
 import { findSameCycle } from './same-cycle'
 
@@ -66,7 +66,7 @@ export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<N
   if (same && !possiblyStored.has(orderId)) return { end: 'exists', claim: same.claim }
   const id = same?.id ?? (await create(orderId, { ...sentClaim(claim), ...source.certificate }))
   possiblyStored.delete(orderId)
-  const first = await yieldToEarlier(orderId, id, (others) => findSameCycle(claim, others, source.id))
+  const first = await deleteIfDuplicate(orderId, id, (others) => findSameCycle(claim, others, source.id))
   if (first) return { end: 'exists', claim: first.claim }
   await fileClaim(id, claim)
   return { end: 'made', claim }

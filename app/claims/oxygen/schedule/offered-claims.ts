@@ -10,7 +10,7 @@ export const CLAIM_ORDERS = [
 export type ClaimOrder = (typeof CLAIM_ORDERS)[number]['value']
 
 /** Claims at these stages get no next cycle yet. */
-const UNDER_WAY = ['환자등록', '위임내역등록', '청구등록']
+const IN_PROGRESS = ['환자등록', '위임내역등록', '청구등록']
 
 const words = new Intl.Collator('ko-KR')
 const useStart = ({ receiptType, homeStartDate, mobileStartDate, startDate }: OxygenPatientRow) =>
@@ -31,4 +31,4 @@ const orders: Record<ClaimOrder, Order> = {
 }
 
 export const offeredClaims = (rows: readonly OxygenPatientRow[], order: ClaimOrder): OxygenPatientRow[] =>
-  rows.filter(({ status }) => !UNDER_WAY.includes(status)).sort(orders[order])
+  rows.filter(({ status }) => !IN_PROGRESS.includes(status)).sort(orders[order])
