@@ -82,8 +82,8 @@ test('photos of documents keep 200 dpi, smaller ones stay as they are, and unrea
 
 test('without the host a document becomes a PDF: A4 pages, no split rows, backgrounds included', async () => {
   const page = await emptyPage()
-  const drawing = await load(page, 'page-pdf.ts')
-  const reading = await load(page, 'pdf.ts')
+  const drawing = await load(page, 'files/page-pdf.ts')
+  const reading = await load(page, 'files/pdf.ts')
   const row = '<tr><td style="height: 40px; padding: 0; background: #000">가</td></tr>'
   const html = `<style>@page { margin: 8mm 10mm } body { margin: 0 } table { width: 100%; border-spacing: 0 }</style><table>${row.repeat(30)}</table>`
   const bytes = await drawing.evaluateHandle(({ drawPdf }, text) => drawPdf(text), html)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startPage } from '@/testing/start-page'
 
 const { page, notice } = await startPage()
-const notify = await page.evaluateHandle<any>(`import('/core/notify.ts')`)
+const notify = await page.evaluateHandle<any>(`import('/core/dialogs/notify.ts')`)
 const middleOf = async (text: string) => {
   const { x, y, width, height } = (await notice(text).boundingBox())!
   return [x + width / 2, y + height / 2] as const

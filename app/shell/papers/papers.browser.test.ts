@@ -88,7 +88,7 @@ test('many records become one PDF, and failed ones are named', async () => {
     load<typeof import('./make-papers')>('/shell/papers/make-papers.ts'),
     load<typeof import('../gallery/sections/return-record')>('/shell/gallery/sections/return-record.ts'),
     load<{ default: Component }>('/shell/gallery/sections/ReturnPaper.vue'),
-    load<typeof import('@/core/files/pdf')>('/core/pdf.ts'),
+    load<typeof import('@/core/files/pdf')>('/core/files/pdf.ts'),
   ])
   const made = await page.evaluate(
     async ([{ makePapers }, { returnRecord }, { default: paper }, { openPdfDocument }]) => {
