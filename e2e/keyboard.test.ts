@@ -61,7 +61,7 @@ const type =
 
 const isFocused = (target: Locator) =>
   target.evaluateAll((all) => all.some((one) => one === document.activeElement))
-/** The focus gets there by itself. */
+/** Waits until the program itself moves the focus there. */
 const at =
   (target: Locator): Step =>
   () =>
@@ -75,7 +75,7 @@ const to =
     const frame = target.locator('xpath=ancestor-or-self::*[@data-layer or self::body][1]')
     await eventually(
       () => frame.evaluate((one) => one.contains(document.activeElement)),
-      `its window`,
+      'the focus in the right window',
       10_000,
     )
     while (!(await isFocused(target))) {
@@ -90,17 +90,17 @@ const to =
         return b.bottom <= a.top ? 'ArrowUp' : b.left > a.left ? 'ArrowRight' : 'ArrowLeft'
       })
       await press(arrow || key)()
-      if (pressed >= 60) throw new Error(`${target} is too far`)
+      if (pressed >= 60) throw new Error(`Not reached with 60 keys: ${target}`)
     }
   }
 
-const leaveWindows = () =>
+const closeDialogs = () =>
   eventually(
     async () => {
       if (!(await page.locator('[data-layer]').count())) return true
       await page.keyboard.press('Escape')
     },
-    'closed windows',
+    'all dialogs to close',
     10_000,
   )
 
@@ -301,9 +301,9 @@ const tasks: [name: string, route: string, steps: Step[], stored: () => Promise<
   ]
 
 test.each(tasks)(
-  '%s takes fewer than 30 keys beside the typed text',
+  '%s takes fewer than 30 keys besides the typed text',
   async (_, route, steps, stored, record) => {
-    await leaveWindows()
+    await closeDialogs()
     await program.open(route)
     await page.locator('main').first().focus()
     pressed = 0
@@ -313,8 +313,8 @@ test.each(tasks)(
   },
 )
 
-test('Down in a search without results does not enter the list beside it', async () => {
-  await leaveWindows()
+test('Down in a search without results does not move to the next list', async () => {
+  await closeDialogs()
   await program.open('/claim/dashboard')
   const search = visits.getByRole('searchbox')
   await search.fill('없는 사람')

@@ -53,7 +53,7 @@ async function confirmQuit(): Promise<boolean> {
   }
 }
 
-/** Asks the user before quitting. Called by the close buttons of the window and of the page. */
+/** Asks the user before quitting. Without a page it quits at once. */
 export async function requestQuit() {
   if (mainWindow()?.alive && !(await confirmQuit())) return
   await quit()

@@ -45,6 +45,7 @@ function findViolation(file, path) {
   if (area === 'core') return 'app/core must not import from screens'
   if (otherArea === 'shell') return null
   if (area === 'shell') return 'app/shell imports app/core only'
+  if (!AREAS.includes(area)) return `add app/${area} to AREAS in scripts/lint/layers.js`
   if (AREAS.indexOf(otherArea) > AREAS.indexOf(area))
     return `app/${area} must not import from the higher area app/${otherArea}`
   // A large screen can have its own index, so that importing the area doesn't load it.

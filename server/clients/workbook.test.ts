@@ -65,7 +65,7 @@ test('each row changes the right client, adds one, or is refused', async () => {
     ['update', '가온', 'L0011112222', '010-1111-0009'],
     ['nameOnly', '나래', '', '1011110002'],
     ['update', '다온', '500101-1000001', '', { 주소1: '부산' }],
-    // The move has dropped the flat, so the same flat is news.
+    // The new address has cleared the flat number, so this row changes it.
     ['update', '다온', '500101-1000001', '', { 주소1: '부산', 상세주소1: '101호' }],
     ['nameMismatch', '다운', '5001011000001', '', { 비고: '오타' }],
     // Two people with one birthday; one person with and without a number.

@@ -36,7 +36,7 @@ interface Definition {
 }
 
 export interface RunningServer {
-  /** Such as "http://127.0.0.1:4100"; the API lies under "/api". */
+  /** Such as "http://127.0.0.1:4100"; the API is under "/api". */
   url: string
   close(): Promise<void>
   /** The scope of a company, for tests and other code outside a request. */

@@ -63,7 +63,10 @@ const overlap = (one: Row, other: Row) =>
     )
   })
 
-/** Removes duplicates before orders are merged: of two claims for the same devices and days, the later stage stays. */
+/**
+ * Removes duplicates before orders are merged. Of two claims for the same devices and days, the one with documents stays,
+ * or else the one at the later stage.
+ */
 export function mergeClaims(
   records: Records,
   target: number,

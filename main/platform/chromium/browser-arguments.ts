@@ -8,7 +8,7 @@ import { withoutShortcutCommands } from './frameless'
 /** For tests and machines without a display. */
 export const isHeadless = () => process.env.CORVANTA_HEADLESS === '1'
 
-/** Only packaged programs have no debugging port. `CORVANTA_DEBUG_PORT` sets it. */
+/** Packaged programs have no debugging port by default. `CORVANTA_DEBUG_PORT` overrides it. */
 const debugPort = () => process.env.CORVANTA_DEBUG_PORT ?? (isPackaged() ? '' : '9222')
 const portArgument = (port: string) => (port ? [`--remote-debugging-port=${port}`] : [])
 export const mainWindowPort = () => portArgument(debugPort())

@@ -36,7 +36,7 @@ export interface ShopSites extends Site {
   bought: string[]
   behaviour: ShopBehaviour
   /** Replaces `behaviour`. Without an argument the shops work normally. */
-  setBehaviour(ways?: ShopBehaviour): void
+  setBehaviour(behaviour?: ShopBehaviour): void
   /** Number of submitted order forms. */
   placedOrders(): number
 }
