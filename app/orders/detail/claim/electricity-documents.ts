@@ -1,12 +1,13 @@
 import type { OxygenClaim } from '@bridge/server'
 import { $dialog, openScreen } from '@/core'
+import { prescriptionsOf } from '@/core/order/order-documents'
 import { dayOf } from '@/core/text/days'
 import { documentProps } from '../record/open-documents'
 import type { StoredOrderState } from '../record/stored-order'
 import type { Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
-/** Patients on oxygen pay less for electricity: the application, and its end. */
+/** Opens the application for the electricity discount of oxygen patients, or its cancellation. */
 export async function openElectricityDocuments(order: StoredOrderState, documents: Documents, claim: Claim) {
   const answer = await $dialog.confirm({
     kind: 'question',
@@ -17,13 +18,11 @@ export async function openElectricityDocuments(order: StoredOrderState, document
   })
   if (answer === 'other') return openScreen('electricity-cancel', documentProps(order))
   if (answer !== 'ok') return
-  const typed = documents.files.filter(({ documentType }) => documentType === '처방전')
-  const named = documents.files.filter(({ fileName }) => fileName.includes('처방'))
   if (claim.phase !== 'ready') await claim.load()
   const { start_date, end_date } = (claim.latest ?? {}) as Partial<OxygenClaim>
   await openScreen('electricity-discount', {
     ...documentProps(order),
     prescription: { start: dayOf(start_date), end: dayOf(end_date) },
-    prescriptions: (typed.length ? typed : named).filter(({ url }) => url),
+    prescriptions: prescriptionsOf(documents.files),
   })
 }

@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest'
+import { $dialog } from '@/core'
+import { lineOfStored } from '@/core/order/line-sources'
+import { fakeServer } from '@/testing/fake-server'
+import { fieldsOf } from '../../shared/order-fields'
+import type { StoredOrderState } from '../record/stored-order'
+import { claimSubmission } from './submit-claim'
+import type { Claim } from './useClaim'
+import type { Documents } from './useDocuments'
+
+test('a claim for a cancelled order or a deceased patient needs a confirmation', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  fakeServer({
+    'GET /oxygenSuspension/:orderId': () => ({
+      data: [{ action: '중지', category: '사망', category_start_date: '2026-03-02' }] as never,
+    }),
+  })
+  const order = { id: 1, fields: {}, stored: { is_canceled: 1 } } as StoredOrderState
+  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
+  await claimSubmission(order, claim, {} as Documents, () => {}).sendClaim()
+  expect(question.mock.lastCall![0].text).toMatch(/취소된 주문서.*\n.*사망일 2026-03-02/)
+  fakeServer({ 'GET /oxygenSuspension/:orderId': () => ({ data: [] }) })
+})
+
+const storedOrder = (more: object = {}) =>
+  ({
+    id: 1,
+    kind: 'oxygen',
+    fields: fieldsOf({}),
+    stored: {},
+    lines: [],
+    storedLines: [],
+    load: vi.fn(),
+    save: vi.fn(async () => false),
+    ...more,
+  }) as unknown as StoredOrderState
+
+test.each([
+  ['quantity', { lines: [lineOfStored({ quantity: 6 })], storedLines: [lineOfStored({ quantity: 4 })] }],
+  ['date', { fields: fieldsOf({ rental_start: '2026-03-02' }) }],
+])('an unsaved %s is saved before the claim is sent', async (_, typed) => {
+  const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue('ok')
+  const order = storedOrder(typed)
+  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
+  await claimSubmission(order, claim, {} as Documents, () => {}).sendClaim()
+  expect(question.mock.lastCall![0].title).toBe('저장하지 않은 내용이 있습니다')
+  expect(order.save).toHaveBeenCalled()
+})
+
+test('if the documents cannot be loaded, no step continues without a confirmation', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue(null)
+  const documents = { phase: 'failed', load: vi.fn(), selected: [], files: [] } as unknown as Documents
+  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
+  const steps = claimSubmission(storedOrder(), claim, documents, () => {})
+  for (const step of Object.values(steps)) await step()
+  const titles = question.mock.calls.map(([{ title }]) => title)
+  expect(titles).toEqual(Array(3).fill('청구 서류 목록을 불러오지 못했습니다'))
+  expect(documents.load).toHaveBeenCalledTimes(3)
+})
