@@ -1,4 +1,4 @@
-/** Many fields of a listed order are comma lists; an item without a value may stand there as "null". */
+/** Splits a comma-separated field of a listed order: "a,null,b" → ["a", "b"]. */
 export function commaList(value: unknown): string[] {
   return String(value ?? '')
     .split(',')
@@ -6,7 +6,7 @@ export function commaList(value: unknown): string[] {
     .filter((piece) => piece !== '' && piece !== 'null')
 }
 
-/** Exactly `length` entries out of a list or comma text; missing ones are empty. */
+/** Exactly `length` entries from a list or comma-separated text; missing ones are "". */
 export function entriesOf(value: unknown, length: number): string[] {
   const given = Array.isArray(value) ? value : typeof value === 'string' ? value.split(',') : []
   return Array.from({ length: Math.max(0, length) }, (_, index) => String(given[index] ?? ''))

@@ -2,7 +2,7 @@ import { SHOPS, type ShopKey } from '@bridge/index'
 import type { Item, OrderLine } from './line'
 import type { RentalType } from './order-record'
 
-/** What kind of thing an item is. Every screen asks here, so that all agree. */
+/** Classifies items in the same way for all screens. */
 
 type CatalogSite = ShopKey
 export const CATALOG_SITE_LABELS: Record<CatalogSite, string> = SHOPS
@@ -11,15 +11,15 @@ export const isCatalogSite = (key: unknown): key is CatalogSite => CATALOG_SITES
 
 export const isRental = ({ trade }: Pick<OrderLine, 'trade'>): boolean => trade === '대여'
 
-/** An oxygen concentrator, or what belongs to one: asked for among the rented devices before it is ordered. */
+/** Oxygen concentrators and their accessories. Before they are ordered, it is checked whether they are rented out. */
 export const isOxygenDevice = ({ category, subcategory, kind }: Item): boolean =>
   category.includes('호흡(석션용품)') || [subcategory, kind].some((text) => text.includes('산소발생기'))
 
-/** Shows the oxygen dates of the order form. */
+/** For these items the order form shows the oxygen dates. */
 export const isOxygenGenerator = ({ subcategory, kind }: Item): boolean =>
   subcategory === '산소발생기' || kind === '산소발생기'
 
-/** Shows the diabetes panel of the order form: this one category, to the letter. */
+/** Only this exact category opens the diabetes panel of the order form. */
 export const opensDiabetesPanel = ({ category }: Item): boolean => category === '당뇨용품'
 
 export const isDiabetesItem = ({ from, category, subcategory, kind, name }: Item): boolean =>
@@ -29,14 +29,14 @@ export const isDiabetesItem = ({ from, category, subcategory, kind, name }: Item
   name.includes('당뇨') ||
   (from === 'insured' && category.includes('당뇨'))
 
-/** Anything for oxygen therapy, the concentrators and what goes with them. */
+/** Concentrators and other products for oxygen therapy. */
 export const isOxygenItem = ({ subcategory, kind }: Item): boolean =>
   subcategory === '산소발생기' || kind.includes('산소')
 
 const isAssistiveItem = ({ subcategory, kind }: Item): boolean =>
   subcategory === '보조기기' || /보조기기|지팡이|목발|워커/.test(kind)
 
-/** All that an item calls itself, in one text to search. */
+/** Categories, name and model as one text to search. */
 export const wordsOf = ({ category, subcategory, kind, name, model }: Item): string =>
   [category, subcategory, kind, name, model].join(' ')
 
@@ -46,11 +46,11 @@ export const isSensor = (item: Item): boolean => /연속혈당|센서/.test(word
 export const isInsulinItem = ({ category, subcategory, name }: Item): boolean =>
   [category, subcategory, name].some((text) => text.includes('인슐린관련용품'))
 
-/** Diabetes consumables and their sensors: what the support calculation counts. */
+/** Diabetes consumables and sensors, which the support calculation includes. */
 export const isDiabetesSupply = (item: Item): boolean =>
   isDiabetesItem(item) || item.subcategory.includes('연속혈당측정용')
 
-/** The kind of order that lines make: the first of them that is of one decides. */
+/** The order type, determined by the first line that has one. */
 export function kindOfLines(lines: readonly OrderLine[]): RentalType {
   for (const { item } of lines) {
     if (isOxygenItem(item)) return 'o'

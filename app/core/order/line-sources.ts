@@ -5,13 +5,13 @@ import { emptyUnit, firstUnit, MAX_QUANTITY, setQuantity, unitCount, type Item, 
 import { EITHER_TRADE, numberOf, OWN_STOCK_MIN_ID, textOf, wholeNumber, type Trade } from './order-record'
 
 /**
- * Everything that can become a line of an order, a function for each source. Only this file and `sent-lines.ts` know
- * how the server spells what a line holds.
+ * Creates order lines, with a function for each source. Only this file and `sent-lines.ts` use the server's names for the
+ * fields of a line.
  */
 type Sent = {
   [Name in keyof (StoredLine & ScannedItem & InsuredItem & CatalogItem) | keyof EarlierLine]?: unknown
 }
-/** What lines were called by earlier versions of this program, in work that was kept. */
+/** Field names in drafts of earlier versions. */
 interface EarlierLine extends Record<'barcodes' | 'colors' | 'sizes' | 'notes' | 'unitprice', unknown> {
   option: unknown
   optionList: unknown
@@ -19,10 +19,10 @@ interface EarlierLine extends Record<'barcodes' | 'colors' | 'sizes' | 'notes' |
   _fromPrevOrder: unknown
 }
 
-/** The first number or name of an item that there is. */
+/** The first ID that is set. */
 const idOf = (...values: unknown[]) => (values.find(Boolean) ?? null) as number | string | null
 
-/** The first value that is there at all, as a number. */
+/** The first non-empty value, as a number. */
 const firstNumber = (...values: unknown[]): number =>
   numberOf(values.find((value) => value !== null && value !== undefined && value !== ''))
 
@@ -30,7 +30,7 @@ const isOwnNumber = (num: unknown) => numberOf(num) >= OWN_STOCK_MIN_ID
 const isRented = (trade: unknown) => trade === '대여'
 const tradeOf = (trade: unknown): Trade => (isRented(trade) ? '대여' : '구입')
 
-/** The facts that all sources spell alike; the rest is each source's own. */
+/** Reads the fields that have the same name in all sources. `own`: the others. */
 const itemOf = (sent: Sent, own: Pick<Item, 'from' | 'num'> & Partial<Item>): Item => ({
   category: textOf(sent.name0),
   subcategory: textOf(sent.name1),
@@ -78,13 +78,13 @@ function lineOf(item: Item, chosen: Partial<OrderLine> = {}): OrderLine {
   }
 }
 
-/** A barcode as its field shows it: diabetes supplies carry their insurance code behind it. */
+/** The barcode as displayed. Diabetes supplies include the insurance code: "880 (DM1)". */
 export function shownBarcode({ category, barcode, insuranceCode }: Item): string {
   const isDiabetes = category.startsWith('당뇨용품')
   return [barcode, isDiabetes && barcode && insuranceCode && `(${insuranceCode})`].filter(Boolean).join(' ')
 }
 
-/** An item of the own stock, as the server lists it. */
+/** An item of the company's stock. */
 export const itemOfStock = (sent: Sent): Item => itemOf(sent, { from: 'stock', num: idOf(sent.num) })
 
 const insuredNames = ({ pitem, pname, pcode, company_name, company }: Sent): Partial<Item> => ({
@@ -106,7 +106,7 @@ export const itemOfInsured = (sent: Sent): Item =>
     rentalPrice: wholeNumber(sent.rent_price),
   })
 
-/** A picked item. What can be had either way is sold unless the pick says otherwise. */
+/** A picked item. Items for sale or rental are sold by default. */
 export function lineOfItem(item: Item, trade?: Trade): OrderLine {
   const units = [firstUnit(item, item.from === 'stock' ? shownBarcode(item) : '')]
   if (!trade) return lineOf(item, { units })
@@ -114,7 +114,7 @@ export function lineOfItem(item: Item, trade?: Trade): OrderLine {
   return lineOf({ ...item, ...(item.target === EITHER_TRADE && chosen) }, { trade, units })
 }
 
-/** A product set: a line for each of its items, as often as the set holds it. */
+/** A line for each item of a product set, with its quantity in the set. */
 export const linesOfSet = ({ set_name, name3, set_items }: Sent): OrderLine[] =>
   ((set_items ?? []) as Sent[]).map((sent) => {
     const quantity = numberOf(sent.quantity) || 1
@@ -136,7 +136,7 @@ export const linesOfSet = ({ set_name, name3, set_items }: Sent): OrderLine[] =>
     return lineOf(item, { quantity, units: Array.from({ length: quantity }, () => emptyUnit()) })
   })
 
-/** An item of a supplier shop's catalogue with the options that it is sold in. */
+/** An item of a supplier shop's catalogue. */
 export function lineOfShopItem(sent: Sent, shopName: string, options: string[]): OrderLine {
   const category = textOf(sent.category) || shopName
   const price = numberOf(sent.shop_price)
@@ -167,12 +167,12 @@ export function lineOfShopItem(sent: Sent, shopName: string, options: string[]):
   )
 }
 
-/** A product that the server knows a scanned code to stand for. What can be had either way goes with the order, or is sold. */
+/** A product found by a scanned code. `trade` applies only to items for sale or rental. */
 export function lineOfScan(sent: Sent, code: string, trade: Trade = '구입'): OrderLine {
   // Older products have their name in `name`.
   const match = sent.name && !sent.name2 ? { ...sent, name2: sent.name, name3: '' } : sent
   const from = match.isCatalogItem ? 'shop' : isOwnNumber(match.num) ? 'stock' : 'insured'
-  // Concentrators are told apart by the code on the device.
+  // The code on the device distinguishes concentrators.
   const item = itemOf(match, {
     from,
     num: idOf(match.isCatalogItem ? match.catalogNum : match.num),
@@ -185,7 +185,7 @@ export function lineOfScan(sent: Sent, code: string, trade: Trade = '구입'): O
   return { ...line, loosePieces: numberOf(match.piece_quantity) }
 }
 
-/** Lines of a set are stored with all items of the set; the line itself is one of them. */
+/** A line of a set is stored with all items of the set. `set_item_id` identifies its own. */
 function storedSetItem(sent: Sent): Partial<Item> {
   const items: Sent[] = Array.isArray(sent.set_items) ? sent.set_items : []
   const numberIn = ({ id, num }: Sent) => numberOf(id ?? num)
@@ -216,11 +216,11 @@ function storedShopItem(sent: Sent): Partial<Item> {
   }
 }
 
-/** A line of a stored order. A collected one keeps its quantity below zero. */
+/** A line of a stored order. The quantity of a collected line is negative. */
 export function lineOfStored(sent: Sent): OrderLine {
   const isShopItem = Boolean(sent.isCatalogItem || sent.catalog_product_id)
   const own = idOf(sent.b_product_id, sent.product_id, sent.num, sent.id)
-  // The first category stands in `name` where the line has none of its own.
+  // If `name0` is missing, `name` contains the category.
   const facts = itemOf({ ...sent, name0: sent.name0 || sent.name }, { from: 'stock', num: own })
   const item: Item = sent.product_set_id
     ? { ...facts, from: 'set', num: idOf(sent.product_set_id), ...storedSetItem(sent) }
@@ -256,20 +256,20 @@ export function lineOfStored(sent: Sent): OrderLine {
   return line
 }
 
-/** The lines of a stored order as lines of a new one. What was collected is history and stays behind. */
+/** Copies the lines of a stored order for a new one, except collected lines. */
 export const copyLines = (stored: unknown): OrderLine[] =>
   (Array.isArray(stored) ? (stored as Sent[]) : [])
     .filter(({ quantity }) => numberOf(quantity) >= 0)
     .map((line) => ({ ...lineOfStored(line), num: null }))
 
-/** A stored line ordered anew: its item and prices, without the pieces that were delivered then. */
+/** Reorders the item of a stored line at its prices, without the barcodes of the delivered pieces. */
 export function lineToOrderAgain(stored: Sent): OrderLine {
   const selected_target = stored.selected_target || stored.target
   const line = lineOfStored({ ...stored, selected_target, quantity: 1, piece_quantity: 0, options: null })
   return { ...line, num: null, cameWith: 'earlier order' }
 }
 
-/** A line out of unfinished work that was kept, also by an earlier version of the program. */
+/** A line from a draft, including drafts of earlier versions. */
 export function lineOfKept(kept: OrderLine | Sent): OrderLine {
   if ('item' in kept && kept.item) return kept as OrderLine
   const { barcodes, colors, sizes, notes, unitprice, ...old } = kept as Sent

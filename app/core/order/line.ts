@@ -1,17 +1,17 @@
 import { isOxygenGenerator } from './line-kinds'
 import { numberOf, PER_UNIT_ID_LIMIT, wholeNumber, type Trade } from './order-record'
 
-/** What a line is of. It is only read. Texts are empty where the item has none. */
+/** The product of a line, read-only. Missing texts are "". */
 export interface Item {
   /** The company's own stock, the insurer's list, an item of a product set, or the catalogue of a supplier shop. */
   readonly from: 'stock' | 'insured' | 'set' | 'shop'
-  /** Its number there. */
+  /** Its number in that source. */
   readonly num: number | string | null
-  /** 당뇨용품, 보조기기; of the insurer's list its class. */
+  /** Such as 당뇨용품; for insured products the insurer's class. */
   readonly category: string
-  /** 혈당측정검사지, 산소발생기. */
+  /** Such as 산소발생기. */
   readonly subcategory: string
-  /** 휴대용, 가정용; the name where there is none. */
+  /** Such as 휴대용; otherwise the name. */
   readonly kind: string
   readonly name: string
   readonly model: string
@@ -27,18 +27,17 @@ export interface Item {
   /** The price as the server listed it. */
   readonly listPrice: number | null
   readonly isBox: boolean
-  /** Pieces in one that is ordered. */
+  /** Pieces per box, otherwise 1. */
   readonly pieces: number
   readonly stock: number
-  /** The stock that should not be fallen below. */
+  /** Minimum stock. */
   readonly safety: number
   readonly location: string
-  /** What there is to choose from. */
   readonly colors: readonly string[]
   readonly sizes: readonly string[]
   /** The set, and the number of the item in it. */
   readonly set: { readonly num: number | string | null; readonly name: string; readonly item: string } | null
-  /** The shop that sells it, the item's page and picture there, and its options. */
+  /** The supplier shop, with the item's page, image and options. */
   readonly shop: {
     readonly key: string
     readonly page: string
@@ -47,7 +46,7 @@ export interface Item {
   } | null
 }
 
-/** What is written down of one piece, or of all together. */
+/** Details of one piece, or of all pieces together. */
 export interface Unit {
   barcode: string
   size: string
@@ -55,29 +54,29 @@ export interface Unit {
   note: string
 }
 
-/** A line of an order, on whatever screen. What a screen keeps about it, a tick for instance, stays with the screen. */
+/** A line of an order, the same on all screens. The state of a screen, such as ticks, is stored separately. */
 export interface OrderLine {
   readonly item: Item
   trade: Trade
-  /** Won for one. */
+  /** Unit price in won. */
   price: number
-  /** Changed by `setQuantity`. Below zero: collected. */
+  /** Changed by `setQuantity`. Negative if collected. */
   readonly quantity: number
-  /** One for each that is ordered, or a single one for all (`hasUnits`). */
+  /** One for each piece, or a single one for all (`hasUnits`). */
   units: Unit[]
-  /** Beside what is ordered in boxes. */
+  /** Single pieces in addition to the boxes. */
   loosePieces: number
-  /** Of a shop's item. */
+  /** Only for shop items. */
   option: string
-  /** The price that the line came with; null where there is nothing to compare with. */
+  /** The price when the line was added; null if unknown. */
   firstPrice: number | null
-  /** The line came by itself, with a client or out of an earlier order, and goes with them. */
+  /** Set if the line was added automatically with a client or earlier order. It is removed with them. */
   cameWith: 'client' | 'earlier order' | null
-  /** Its number in the stored order; null in a new one. */
+  /** Line number in the stored order; null in a new one. */
   num: number | null
 }
 
-/** More than this is no quantity but a barcode or a slip. */
+/** A higher number is a scanned barcode or a typo. */
 export const MAX_QUANTITY = 9_999
 
 export const emptyUnit = (fields: Partial<Unit> = {}): Unit => ({
@@ -88,30 +87,30 @@ export const emptyUnit = (fields: Partial<Unit> = {}): Unit => ({
   ...fields,
 })
 
-/** What a new piece begins with: the first colour and size that there is. */
+/** A new piece with the first available colour and size. */
 export const firstUnit = ({ colors, sizes }: Item, barcode = ''): Unit =>
   emptyUnit({ barcode, color: colors[0] ?? '', size: sizes[0] ?? '' })
 
-/** Items of the insurer's list and of sets have a barcode, a size, a colour and a note for every piece. */
+/** Insured products and set items have a barcode, size, colour and note for each piece. */
 const hasUnits = ({ item }: OrderLine): boolean =>
   item.from !== 'shop' && numberOf(item.num) < PER_UNIT_ID_LIMIT
 
-/** How many entries `units` has for a quantity. */
+/** Length of `units` for a quantity. */
 export const unitCount = (line: OrderLine, quantity = line.quantity): number =>
   hasUnits(line) ? Math.min(Math.abs(quantity), MAX_QUANTITY) : 1
 
 export const isCollected = ({ quantity }: Pick<OrderLine, 'quantity'>): boolean => quantity < 0
 
-/** A concentrator of the own stock is one device with a number of its own: a second one is another line. */
+/** Each concentrator in stock has its own number, so a second one needs its own line. */
 export const isOneDevice = (item: Item): boolean =>
   item.from === 'stock' && item.barcode !== '' && isOxygenGenerator(item)
 
-/** What was cut off while a number is being typed: 3, 1, 12 must not lose the second and third barcode. */
+/** Units removed while a quantity is being typed: 3, 1, 12 must not lose the second and third barcode. */
 const removedUnits = new WeakMap<OrderLine, Unit[]>()
 
 /**
- * Sets how many are ordered, at least one; barcodes, sizes, colours and notes follow. A number that cannot be meant
- * changes nothing and answers false: one that is too large, and a second piece of a device.
+ * Sets the quantity, at least 1, and adjusts `units`. Returns false without a change if the quantity is too large, and for
+ * a second piece of one device or a collected line.
  */
 export function setQuantity(line: OrderLine, value: unknown): boolean {
   const quantity = Math.max(1, wholeNumber(value))
@@ -125,10 +124,10 @@ export function setQuantity(line: OrderLine, value: unknown): boolean {
   return true
 }
 
-/** The number is settled (the field was left): what it cut off is let go. */
+/** Discards the removed units when the user leaves the field. */
 export const commitQuantity = (line: OrderLine): void => void removedUnits.delete(line)
 
-/** One more of a line, with what is known of it. The first entry without a barcode is the piece that was meant. */
+/** Adds one piece. If it has a barcode and a unit has none, that unit gets the barcode instead. */
 export function addPiece(line: OrderLine, piece: Partial<Unit> = {}): boolean {
   const free = piece.barcode ? line.units.find((unit) => !unit.barcode) : undefined
   if (free) return Boolean(Object.assign(free, piece))
@@ -138,37 +137,37 @@ export function addPiece(line: OrderLine, piece: Partial<Unit> = {}): boolean {
   return true
 }
 
-/** How many pieces were scanned of a line that came without barcodes and has one entry for all. */
+/** Number of scanned pieces, for lines with one unit that initially had no barcode. */
 const scanCounts = new WeakMap<OrderLine, number>()
 
-/** A scanned piece is one that is ordered already and was not scanned yet, else one more. */
+/** Assigns a scan to an ordered piece that wasn't scanned yet, or adds a piece. */
 export function scanPiece(line: OrderLine, piece: Unit): boolean {
   const isFirst = !hasUnits(line) && line.units.some(({ barcode }) => !barcode)
   const count = isFirst ? 0 : scanCounts.get(line)
-  const isMeant = Boolean(count) && count! < line.quantity
-  if (!isMeant && !addPiece(line, piece)) return false
+  const isOrdered = Boolean(count) && count! < line.quantity
+  if (!isOrdered && !addPiece(line, piece)) return false
   if (count !== undefined) scanCounts.set(line, count + 1)
   return true
 }
 
 export const lineTotal = ({ price, quantity }: OrderLine): number => price * quantity
 
-/** What the customer has and pays for: a collected line counts no more, though its quantity is below zero. */
+/** Totals without collected lines, whose quantity is negative. */
 export function sumOfLines(lines: readonly OrderLine[]): { quantity: number; total: number } {
-  const held = lines.filter((line) => !isCollected(line))
+  const current = lines.filter((line) => !isCollected(line))
   return {
-    quantity: held.reduce((sum, line) => sum + line.quantity, 0),
-    total: held.reduce((sum, line) => sum + lineTotal(line), 0),
+    quantity: current.reduce((sum, line) => sum + line.quantity, 0),
+    total: current.reduce((sum, line) => sum + lineTotal(line), 0),
   }
 }
 
-/** Whether both are one product. What belongs to a set is never the same as anything else. */
+/** Whether both are the same product. Set items never match. */
 export function isSameItem(one: Item, other: Item): boolean {
   if (one.from !== other.from || one.from === 'set') return false
   return one.from === 'insured' ? one.code === other.code && one.name === other.name : one.num === other.num
 }
 
-/** Why an item cannot be ordered the way that was chosen; empty when it can. */
+/** The error if an item is only for sale or only for rental, otherwise "". */
 export function tradeFaultOf({ item, trade }: Pick<OrderLine, 'item' | 'trade'>): string {
   const isOnly = (item.target === '구입' || item.target === '대여') && item.target !== trade
   return isOnly ? `선택하신 제품은 ${item.target} 전용 상품입니다.` : ''

@@ -2,12 +2,12 @@ import { reactive } from 'vue'
 import type { OrderMemo } from '@bridge/server'
 import { $globalState, abortPrevious, ask, saveText, type StoredText } from '@/core'
 
-/** The memos of an order, wherever they are shown. What cannot be stored rejects. */
+/** The memos of an order. Changes throw if they can't be stored. */
 export function memoThread(orderId: number) {
   const thread = reactive({
     memos: [] as OrderMemo[],
     isLoading: true,
-    /** Why the memos could not be read; they are not "none" then. */
+    /** Whether loading failed. An empty list then doesn't mean "no memos". */
     failed: false,
     load,
     add,
@@ -38,7 +38,7 @@ export function memoThread(orderId: number) {
     await load()
   }
 
-  /** `before`: the text that the user has changed. False when the user keeps that of a colleague. */
+  /** `before`: the text before the edit. Returns false if the user keeps a colleague's text. */
   async function edit(num: number, text: string, before: string): Promise<boolean> {
     const stored: StoredText = {
       title: '댓글',

@@ -1,10 +1,10 @@
 import { $dialog, escapeHtml } from '@/core'
 import { textOf } from './order-record'
 
-/** A short tag tells two customers of one name apart. Screens show it; contracts, claims and the insurer get the name alone. */
+/** A tag distinguishes customers with the same name. Only screens show it, not contracts and claims. */
 export const NAME_TAG_MAX_LENGTH = 10
 export const TAG_HINT = '동명이인 구분 (예: A). 화면에만 홍길동(A)로 보이고, 문서와 청구에는 이름만 나갑니다.'
-/** A name with a tag written into it: 김철수A, 김철수 (B2). */
+/** A name that includes a tag: 김철수A, 김철수 (B2). */
 const NAME_TAG_PATTERN = /^([가-힣]{2,})\s*\(?([A-Za-z0-9]{1,2})\)?$/
 
 export const normalizeNameTag = (value: unknown): string =>
@@ -23,7 +23,7 @@ export function formatNameWithTag(name: unknown, tag: unknown): string {
   return shown && short ? `${shown}(${short})` : shown
 }
 
-/** Offers to move a tag out of the name into its own field; true when it was moved. */
+/** Offers to move a tag from the name to its own field. Returns whether it was moved. */
 export async function promptNameTagSplit(
   customer: { name?: string; name_tag?: string } | null,
 ): Promise<boolean> {
@@ -44,7 +44,7 @@ export async function promptNameTagSplit(
   return true
 }
 
-/** Asks when the name is left, but not whoever is about to press a button: the question would take the press. */
+/** For the name's `blur` event. Doesn't ask if the user clicks a button, because the dialog would swallow the click. */
 export function offerNameTagSplit(event: FocusEvent, customer: { name?: string; name_tag?: string }): void {
   if (!(event.relatedTarget instanceof HTMLButtonElement)) void promptNameTagSplit(customer)
 }

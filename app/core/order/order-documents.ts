@@ -2,15 +2,15 @@ import type { OrderImage } from '@bridge/server'
 import { ask, RefusedPayload, type AskOptions } from '@/core'
 import { dayOf } from '@/core/text/days'
 
-/** A paper of an order: prescriptions, identity cards, invoices, contracts. Claims take them along. */
+/** A document of an order, such as a prescription, identity card or contract. Claims can include it. */
 export interface OrderDocument {
-  /** Its name in the server's store. */
+  /** Its ID in the server's file storage. */
   key: string
   fileName: string
-  /** What kind of paper; "" while nobody has said. */
+  /** "" if not classified. */
   documentType: string
   registeredOn: string
-  /** The same with its time, as the server says it. */
+  /** Date and time in the server's format. */
   uploadedAt: string
   url: string
   thumbUrl: string
@@ -33,14 +33,14 @@ export async function readOrderDocuments(orderId: number, options?: AskOptions):
   return (data.images ?? []).map(documentOf)
 }
 
-/** A stored file whole, or the reason why not. */
+/** Downloads a stored file. Throws an error with a message for the user. */
 export async function fetchDocument({ fileName, url }: { fileName: string; url: string }): Promise<File> {
   const reply = await fetch(url).catch(() => null)
   if (!reply?.ok) {
     throw new RefusedPayload(`"${fileName}" 파일을 받지 못했습니다${reply ? ` (HTTP ${reply.status})` : ''}.`)
   }
   const content = await reply.blob()
-  // An expired address answers with a page that says so.
+  // An expired URL returns an HTML page.
   if (!content.size || content.type.includes('html')) {
     throw new RefusedPayload(`"${fileName}" 파일이 비어 있습니다.`)
   }
@@ -49,7 +49,7 @@ export async function fetchDocument({ fileName, url }: { fileName: string; url: 
 
 const UPLOAD_TIMEOUT = 60_000
 
-/** Stores a file with an order; answers its key. */
+/** Stores a file with an order. Returns its key. */
 export async function storeOrderDocument(
   orderId: number,
   file: File,
@@ -65,7 +65,7 @@ export async function storeOrderDocument(
   return data.imageUrls[0]?.key ?? ''
 }
 
-/** What a file input offers, and what is taken. */
+/** Accepted file types. */
 export const DOCUMENT_FILES = '.jpg,.jpeg,.png,.pdf,application/haansoftpdf'
 
 export const extensionOf = (fileName: string): string =>
@@ -78,7 +78,7 @@ export function formatFileSize(bytes: number): string {
   return `${(bytes / 1024 ** step).toFixed(step ? 1 : 0)} ${['B', 'KB', 'MB', 'GB'][step]}`
 }
 
-/** The prescriptions among the papers: those that are said to be some, else those that are called so. */
+/** Documents classified as prescriptions, otherwise those with "처방" in their names. */
 export function prescriptionsOf(documents: readonly OrderDocument[]): OrderDocument[] {
   const typed = documents.filter(({ documentType }) => documentType === '처방전')
   return (typed.length ? typed : documents.filter(({ fileName }) => fileName.includes('처방'))).filter(

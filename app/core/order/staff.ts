@@ -1,6 +1,6 @@
 import { $globalState, ask } from '@/core'
 
-/** The names of the company's staff; where they cannot be had, the user's own, so that a form can go on. */
+/** Names of the company's staff. If loading fails, only the user's, so that forms stay usable. */
 export async function fetchStaffNames(): Promise<string[]> {
   try {
     const { data: staff } = await ask('GET /companyMember/:companykey', {}, { silent: true })

@@ -1,4 +1,4 @@
-/** The order's own page, region by region, for pages that show an order as something else: a rental. */
+/** Regions of the order page, which the rental page also uses. */
 export { default as OxygenDays } from './customer/OxygenDays.vue'
 export { useCollection } from './delivery/useCollection'
 export { default as DeliveryRegion } from './delivery/DeliveryRegion.vue'

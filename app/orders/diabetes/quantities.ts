@@ -13,7 +13,7 @@ interface AllowedQuantity {
   allowableQty: number
   currentQty: number
   isBox: boolean
-  /** Which daily count the allowance hangs on. */
+  /** The daily count that determines the allowed quantity. */
   countType: 'blood' | 'insulin' | null
   countMissing: boolean
   line: OrderLine
@@ -29,7 +29,7 @@ function countTypeOf(item: Item): AllowedQuantity['countType'] {
   return /주사침|주사바늘|주사기/.test(words) ? 'insulin' : null
 }
 
-/** How many of each diabetes line the prescription covers, in boxes where it is sold in boxes; sensors are reckoned apart. */
+/** Allowed quantity of each diabetes line under the prescription, in boxes or pieces. Sensors are computed separately. */
 export function allowedQuantities(lines: readonly OrderLine[], counts: DailyCounts): AllowedQuantity[] {
   if (counts.days <= 0) return []
   const perDay = { blood: counts.bloodTests, insulin: counts.injections }

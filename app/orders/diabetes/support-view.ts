@@ -14,12 +14,12 @@ import { isDiabetesSupply, isSensor, wordsOf } from '@/core/order/line-kinds'
 import { wholeNumber } from '@/core/order/order-record'
 import type { DiabetesCalc } from './support'
 
-/** An age that nobody has entered counts as an adult's. */
+/** Also the default if no age is entered. */
 const ADULT = 19
 
 const NOTHING = diabetesTotalsOf(0, 0)
 
-/** Which inputs the prescription asks for. */
+/** The inputs that apply to the prescription. */
 function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
   const injects = calc.insulinUsage === '투여'
   const mayUseSensors = calc.diabetesType === '제1형' && injects && hasSensorLine
@@ -32,15 +32,15 @@ function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
   }
 }
 
-/** Of a stored order a sensor is known by its product's name too. */
+/** In stored orders, sensors are also recognised by product name. */
 const isSensorLine = ({ item }: OrderLine, isStored: boolean) =>
   isSensor(item) || (isStored && sensorProductIn(wordsOf(item)) !== null)
 export const sensorLineOf = (lines: readonly OrderLine[], isStored = false): OrderLine | undefined =>
   lines.find((line) => isSensorLine(line, isStored))
 
 /**
- * All that the diabetes panel shows for what was entered and for the lines of the order. Of a stored order a daily count
- * of 0 is an answer: nothing is covered. `isApart`: sensors and supplies have claims of their own, and both are supported.
+ * Everything that the diabetes panel shows. In a stored order, a daily count of 0 means that nothing is covered.
+ * `isApart`: sensors and supplies have separate claims, and both are supported.
  */
 export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = false, isApart = false) {
   const age = calc.patientAge === '' ? ADULT : wholeNumber(calc.patientAge)
@@ -49,7 +49,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
   const { diabetesType: type, insulinUsage: insulin } = calc
   const sensorLine = sensorLineOf(lines, isStored)
   const asks = questionsOf(calc, age, sensorLine !== undefined)
-  /** A choice left over from a sensor that is no longer in the order has no effect. */
+  /** After the sensor is removed from the order, the choice has no effect. */
   const usesSensors = calc.useCGM && asks.sensors
 
   const cap = supportCapOf({ type, insulin, age, injections, days })
@@ -85,7 +85,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
       : null
 
   const allowed = allowedQuantities(lines, { days, bloodTests: wholeNumber(calc.bloodTestCount), injections })
-  /** Those of which can be said whether they are too many. */
+  /** Lines whose quantity can be checked. */
   const judged = isStored ? allowed : type ? allowed.filter(({ countMissing }) => !countMissing) : []
   const notApplicable = notApplicableMessage({ type, insulin, age })
   const asksInjections = type === '제2형' && age >= ADULT && insulin === '투여' && injections <= 0
@@ -149,7 +149,7 @@ export function purchaseGuidesOf({ judged, sensor, usesSensors, isStored }: Supp
     .map((entry) => guide(isStored, entry.productName, entry.allowableQty, entry.currentQty, unitOf(entry)))
 }
 
-/** What is still to be entered before the lines' allowed quantities can be told. */
+/** Names the missing inputs for the allowed quantities. */
 export function quantityGuideOf(
   calc: DiabetesCalc,
   { allowed, days, supplies, usesSensors, isStored }: SupportView,
@@ -165,7 +165,7 @@ export function quantityGuideOf(
   return counts.length > 0 ? `${counts.join(', ')}을(를) 입력하면 품목별 구매 가능 수량을 안내합니다.` : ''
 }
 
-/** What the patient pays of each line; the last one takes what rounding leaves over. */
+/** What the patient pays for each line. The last line gets the rounding difference. */
 export function patientSharesOf({ items, sensor, sensorLine, totals }: SupportView): Map<OrderLine, number> {
   const shares = new Map<OrderLine, number>()
   if (sensor && sensorLine) shares.set(sensorLine, sensor.patientTotal)
@@ -179,7 +179,7 @@ export function patientSharesOf({ items, sensor, sensorLine, totals }: SupportVi
   return shares
 }
 
-/** What the closed panel says. */
+/** The text of the collapsed panel. */
 export function summaryOf(calc: DiabetesCalc, { days, items, sensor, totals }: SupportView) {
   const condition = [
     calc.diabetesType,
@@ -201,7 +201,7 @@ export function summaryOf(calc: DiabetesCalc, { days, items, sensor, totals }: S
   return { condition, metrics }
 }
 
-/** The lines whose quantity differs from the most that is covered, with that quantity. */
+/** Lines whose quantity differs from the allowed quantity, with the allowed quantity. */
 export function quantityCorrections(view: SupportView): [line: OrderLine, quantity: number][] {
   if (view.usesSensors) {
     const most = view.sensor ? coveredSensors(view.sensor) : 0

@@ -11,7 +11,7 @@ import {
 } from '@/claims'
 import { purchaseGuidesOf, quantityGuideOf, summaryOf, supportView, warningsOf } from './support-view'
 
-/** What the prescription says, as it is being typed. */
+/** Prescription data, as entered. */
 export interface DiabetesCalc {
   diabetesType: DiabetesType
   patientAge: string
@@ -36,15 +36,15 @@ export const blankCalc = (): DiabetesCalc => ({
   ...WITHOUT_SENSORS,
 })
 
-/** What the insurer supports of an order's lines under a prescription; it follows both. */
+/** Insurance support for the lines of an order under a prescription. It is updated with both. */
 export function useSupport(order: {
   calc: DiabetesCalc
   lines: () => OrderLine[]
   residentNumber: () => string
-  /** "YYYY-MM-DD", or "": the age on that day counts, whatever birthday follows. */
+  /** "YYYY-MM-DD" or "". The patient's age on this day applies. */
   purchasedOn: () => string
   isStored?: boolean
-  /** Whether sensors and supplies have claims of their own. */
+  /** Whether sensors and supplies have separate claims. */
   isApart?: () => boolean
 }) {
   const { calc, isStored } = order
@@ -70,7 +70,7 @@ export function useSupport(order: {
     purchaseGuides: computed(() => purchaseGuidesOf(view.value)),
     quantityGuide: computed(() => quantityGuideOf(calc, view.value)),
     summary: computed(() => summaryOf(calc, view.value)),
-    /** Another type: what was answered for the old one goes, the age that is known stays. */
+    /** Clears the inputs for the previous type, except a known age. */
     handleDiabetesTypeChange(type: DiabetesType) {
       const unanswered = { insulinUsage: '', patientAge: knownAge(), insulinCount: 0 } as const
       Object.assign(calc, unanswered, WITHOUT_SENSORS, { diabetesType: type })
@@ -85,7 +85,7 @@ export function useSupport(order: {
 }
 export type DiabetesSupport = ReturnType<typeof useSupport>
 
-/** The claim's names of the types, and the calculation's. */
+/** Names of the types in the calculation and in claims. */
 const CLAIM_TYPES = { 제1형: '제1형당뇨', 제2형: '제2형당뇨', 임신중: '임신성당뇨' } as const
 export type ClaimType = (typeof CLAIM_TYPES)[keyof typeof CLAIM_TYPES] | ''
 
@@ -94,7 +94,7 @@ export const claimTypeOf = (type: string): ClaimType => CLAIM_TYPES[type as keyo
 export const calcTypeOf = (claimType: string): DiabetesType =>
   (Object.entries(CLAIM_TYPES).find(([, name]) => name === claimType)?.[0] ?? '') as DiabetesType
 
-/** Prescription conditions out of a stored claim; what it does not hold stays as it was. */
+/** Prescription data from a stored claim, without missing values. */
 export function conditionsOf(claim: Partial<DiabetesClaim>): Partial<DiabetesCalc> {
   const conditions: Partial<DiabetesCalc> = {}
   if (claim.diabetes_type) conditions.diabetesType = calcTypeOf(claim.diabetes_type)

@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { textOf } from '@/core/order/order-record'
 
-/** Where a customer lives and where an order goes: address 1 is the delivery address. */
+/** Addresses of a customer. Address 1 is the delivery address. */
 export interface Addresses {
   postcode1: string
   address1: string
@@ -11,7 +11,7 @@ export interface Addresses {
   detailAddress2: string
 }
 
-/** The first spelling that the record has at all, be it empty. */
+/** The first of the fields that the record has, even if it is empty. */
 const either = (record: object, ...names: string[]) =>
   textOf(
     names
@@ -19,7 +19,7 @@ const either = (record: object, ...names: string[]) =>
       .find((value) => value !== undefined && value !== null),
   )
 
-/** The two addresses of an order, a client or an institution, which the server spells in five ways. */
+/** Both addresses of an order, client or institution, whose field names differ. */
 export const addressesOf = (record: object): Addresses => ({
   postcode1: either(record, 'addressnum', 'address_num'),
   address1: either(record, 'address'),

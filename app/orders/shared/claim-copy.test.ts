@@ -17,9 +17,9 @@ const [home, mobile] = [device('가정용', 'H-1'), device('휴대용', 'X')]
 
 test.each<[string, (string | null)[], number]>([
   ['the later one is nearer', ['2024-01-10', '2024-06-01'], 1],
-  ['none has a beginning: the first', [null, null], 0],
-  ['equally far: the first', ['2024-05-10', '2024-05-30'], 0],
-  ['one without a beginning comes last', [null, '1990-01-01'], 1],
+  ['no start dates: the first', [null, null], 0],
+  ['same distance: the first', ['2024-05-10', '2024-05-30'], 0],
+  ['one without a start date comes last', [null, '1990-01-01'], 1],
 ])('the claim nearest to 20 May 2024: %s', (_, starts, index) => {
   const claims = starts.map((start_date) => ({ start_date }))
   expect(nearestClaim(claims, new Date(2024, 4, 20))).toBe(claims[index])
@@ -45,7 +45,7 @@ const usage = ({ prescriptionData: data, billingCount }: ReturnType<typeof toCla
 
 test.each<[string, StoredClaim, OrderLine[], Partial<PrescriptionData>, object]>([
   [
-    'a portable device beside the one at home',
+    'a home and a portable device',
     { home_start_date: '2024-03-15', home_count: '2차' },
     [home, mobile],
     { receiptType: '동시접수' },
@@ -70,27 +70,27 @@ test.each<[string, StoredClaim, OrderLine[], Partial<PrescriptionData>, object]>
     { billingCount: '7차', home: ['', '', '', ''], mobile: ['X', '2024-02-10', '2024-03-09', '7차'] },
   ],
   [
-    'portable without an end',
+    'portable without an end date',
     { mobile_start_date: '2024-02-10' },
     [device('휴대용')],
     {},
     { mobile: ['휴대용 5L', '2024-02-10', '2024-02-29', '1차'] },
   ],
   [
-    'only the prescription has days',
+    'only the prescription has dates',
     { start_date: '2024-05-02' },
     [home],
     {},
     { home: ['H-1', '2024-05-02', '2024-06-01', '1차'] },
   ],
   [
-    'no concentrator is left',
+    'no concentrator',
     { home_start_date: '2024-03-15', home_count: '2차', receipt_type: '가정용', start_date: '2024-03-01' },
     [],
     { receiptType: '', oxygenSdate: '2024-03-01' },
     { billingCount: '', home: ['', '', '', ''], mobile: ['', '', '', ''] },
   ],
-])('a copied claim follows the order: %s', (_, claim, lines, data, expected) => {
+])('a copied claim is adapted to the order: %s', (_, claim, lines, data, expected) => {
   const entry = toClaimEntry(claim)
   syncWithLines(entry, lines)
   expect(entry.prescriptionData).toMatchObject(data)
@@ -98,7 +98,7 @@ test.each<[string, StoredClaim, OrderLine[], Partial<PrescriptionData>, object]>
   expect(usage(entry)).toMatchObject(expected)
 })
 
-test('what is written begins anew: first stage, no documents, plain numbers, local days', () => {
+test('a copied claim is stored in the first stage, without documents, with plain numbers and local dates', () => {
   const entry = toClaimEntry({
     name: '김하늘',
     number: '520314-2000001',

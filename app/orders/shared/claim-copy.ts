@@ -5,17 +5,17 @@ import type { OrderLine } from '@/core/order/line'
 import { textOf } from '@/core/order/order-record'
 
 /**
- * An order that is copied brings one oxygen claim along: the record whose prescription is nearest to today. It is
- * offered for editing, follows the concentrators on the new order, and becomes a record of its own once that is saved.
+ * Copying an order also copies one oxygen claim: the one whose prescription starts closest to today. The user can edit it,
+ * and it is adapted to the concentrators of the new order and stored with that order.
  */
 
-/** "가정용" at home, "휴대용" on the way, "동시접수" both. */
+/** "가정용": home device, "휴대용": portable device, "동시접수": both. */
 type ReceiptType = '' | '가정용' | '휴대용' | '동시접수'
 
 /** A claim as the server returns it. */
 export type StoredClaim = Partial<OxygenClaim>
 
-/** What is claimed. Days are "YYYY-MM-DD" or empty, counts "3차" or empty. */
+/** Dates are "YYYY-MM-DD" or "", counts "3차" or "". */
 export interface PrescriptionData {
   name: string
   residentNumber: string
@@ -51,7 +51,7 @@ export interface PrescriptionData {
 }
 
 export interface ClaimCopyEntry {
-  /** Becomes a record when the order is saved. */
+  /** Whether the claim is stored with the order. */
   _selected: boolean
   /** Open for editing. */
   _expanded: boolean
@@ -64,7 +64,7 @@ export interface ClaimCopyEntry {
 const FIRST_STAGE = '청구정보저장'
 const ORDINARY_PATIENT = '일반'
 
-/** Fields of the form with the column that they come from, and the key under which they are written where it differs. */
+/** Form field, column in the response, and key in the request if it differs from the form field. */
 const TEXTS: [keyof PrescriptionData, column: keyof OxygenClaim, written?: string][] = [
   ['name', 'name'],
   ['residentNumber', 'number'],
@@ -104,7 +104,7 @@ const FLAGS: [keyof PrescriptionData, column: keyof OxygenClaim][] = [
 const GAS_ITEMS = [1, 2, 3, 4, 5, 6, 7] as const
 const SATURATION_ITEMS = [1, 2, 3, 4, 5] as const
 
-/** The claim whose prescription begins nearest to now; of several, the first. One without a beginning comes last. */
+/** The claim whose prescription starts closest to `now`. Claims without a start date come last. */
 export function nearestClaim(claims: StoredClaim[], now: Date): StoredClaim | undefined {
   const distance = (claim: StoredClaim) => {
     const start = dateTextFormatter.parse(dayOf(claim.start_date))
@@ -126,7 +126,7 @@ function storedCounts({ receipt_type, home_count, mobile_count }: StoredClaim): 
   return countText(Math.max(home, mobile, 1))
 }
 
-/** What is offered of a stored claim. Its documents and its stage belong to the old order. */
+/** Form data of a stored claim, without its documents and stage, which belong to the old order. */
 export function toClaimEntry(claim: StoredClaim): ClaimCopyEntry {
   const prescriptionData = {
     ...Object.fromEntries(TEXTS.map(([field, column]) => [field, textOf(claim[column])])),
@@ -158,7 +158,7 @@ function concentratorsOf(lines: readonly OrderLine[]) {
 
 const deviceNumber = (line: OrderLine | undefined) => line?.units[0].barcode || line?.item.name || ''
 
-/** Brings the entry in step with the concentrators on the order. What is filled in already stays where it still fits. */
+/** Adapts the claim to the concentrators of the order. Existing values stay if they still apply. */
 export function syncWithLines(entry: ClaimCopyEntry, lines: readonly OrderLine[]): void {
   const { home, mobile } = concentratorsOf(lines)
   const data = entry.prescriptionData
@@ -190,7 +190,7 @@ export function syncWithLines(entry: ClaimCopyEntry, lines: readonly OrderLine[]
   entry.billingCount = [data.homeBillingCount, data.mobileBillingCount].filter(Boolean).join(' / ')
 }
 
-/** The new claim as the server takes it: the source's counts and periods at the first stage, without documents. */
+/** The new claim for the server, in the first stage and without documents. */
 export function claimRecordOf(entry: ClaimCopyEntry): OxygenClaimRecord {
   const data = entry.prescriptionData
   const flag = (value: unknown) => (value ? 1 : 0)
@@ -218,7 +218,7 @@ export function claimRecordOf(entry: ClaimCopyEntry): OxygenClaimRecord {
   }
 }
 
-/** The groups that the new claim joins: that of the month in which its use begins, and that of the basic recipients. */
+/** The groups of the new claim: the month in which the use starts, and basic recipients. */
 export function claimGroupsOf({ prescriptionData: data }: ClaimCopyEntry) {
   const start = data.useHomeStartDate || data.useMobileStartDate || data.oxygenSdate
   const [claimYear, claimMonth] = start.split('-').map(Number)

@@ -1,6 +1,6 @@
 import { ask } from '@/core'
 
-/** The names of the colours that goods come in; none when they cannot be had, so that a page can go on without them. */
+/** Names of all product colours. Empty if loading fails, so that pages stay usable. */
 export async function fetchColorNames(): Promise<string[]> {
   try {
     const { data: colors } = await ask('POST /ColorTableGet', {}, { silent: true })

@@ -79,10 +79,10 @@ const stock = (sent: object) => lineOfItem(itemOfStock(sent))
 const insured = () => lineOfItem({ ...itemOfInsured(chair), sizes: ['M', 'L'] })
 const sent = (line: OrderLine) => toSentLines([line])[0]
 
-describe('what the server gets of a line', () => {
+describe('a line as sent to the server', () => {
   test.each<[string, OrderLine, object]>([
     [
-      'own stock; a diabetes supply with its insurance code for every piece',
+      'from stock: a diabetes supply with its insurance code for each piece',
       stock(strips),
       {
         id: 1_000_001,
@@ -94,14 +94,14 @@ describe('what the server gets of a line', () => {
       },
     ],
     ['a rental', lineOfItem(itemOfStock(bed), '대여'), { buyprice: null, rentprice: 30, price: 30 }],
-    ['either way: a sale', stock(bed), { buyprice: 900, selected_target: '구입' }],
+    ['for sale or rental: a sale', stock(bed), { buyprice: 900, selected_target: '구입' }],
     [
-      "the insurer's list",
+      'an insured product',
       insured(),
       { id: 12, buyprice: 90_000, pitem: '목욕의자', pname: '편한 의자', pcode: 'F1' },
     ],
     [
-      'an item of a set, as often as the set holds it',
+      'a set item with its quantity in the set',
       linesOfSet({ set_name: '퇴원', set_items })[1],
       { id: null, isSetItem: true, product_set_id: 5, set_item_id: '2', quantity: 4, buyprice: 10 },
     ],
@@ -121,14 +121,14 @@ describe('what the server gets of a line', () => {
       },
     ],
     [
-      'a scan of the older shape, with the first of its sizes',
+      'a scan in the old format, with the first size',
       lineOfScan({ num: 1_000_004, name: '지팡이', buyprice: 7, size: 'S,M' }, '8801'),
       { id: 1_000_004, buyprice: 7, options: { bcode: ['8801'], size: ['S'] } },
     ],
     ['a scanned rental', lineOfScan(device, 'OXY-1'), { rentprice: 9, selected_target: '대여' }],
   ])('%s', (_, line, expected) => expect(sent(line)).toMatchObject(expected))
 
-  test('of a stored order says 0 for the other price, and the loose pieces', () => {
+  test('of a stored order has 0 as the unused price, and the loose pieces', () => {
     const stored = { id: 31, b_product_id: 1_000_001, quantity: -2, piece_quantity: 3, buyprice: 5 }
     const line = lineOfStored(stored)
     expect(line.num).toBe(31)
@@ -142,12 +142,12 @@ describe('a stored line', () => {
   const options = { bcode: 'A,B', size: ['M', 'L', 'S'] }
   test.each<[string, object, object]>([
     [
-      'of own stock has one entry for all',
+      'from stock has one unit for all pieces',
       { b_product_id: 1_000_001, name: '당뇨용품', quantity: 3, buyprice: '1000', options },
       { item: { category: '당뇨용품' }, price: 1000, units: [{ barcode: 'A', size: 'M' }] },
     ],
     [
-      "of the insurer's list has one for each",
+      'of an insured product has a unit for each piece',
       { product_id: 12, quantity: 3, selected_target: '대여', price2: 50, options },
       {
         item: { num: 12 },
@@ -157,7 +157,7 @@ describe('a stored line', () => {
       },
     ],
     [
-      'of a shop keeps option, page and picture',
+      'of a shop keeps option, page and image',
       {
         isCatalogItem: 1,
         catalogNum: 12,
@@ -168,7 +168,7 @@ describe('a stored line', () => {
       { option: '블랙', item: { num: 12, shop: { key: 'eroum', page: 'u', options: ['블랙'] } } },
     ],
     [
-      'of a set is the one item that it stands for',
+      'of a set shows its own item',
       { product_set_id: 5, set_item_id: '2', set_name: '퇴원', set_items },
       { item: { category: '부품', name: '필터', set: { num: 5, item: '2' } } },
     ],
@@ -179,7 +179,7 @@ describe('a stored line', () => {
       { num: null, quantity: 1 },
     ]))
 
-  test('that an earlier version of the program kept goes on as it was typed', () => {
+  test('is restored from a draft of an earlier version', () => {
     const kept = {
       num: 12,
       pitem: '목욕의자',
@@ -205,13 +205,13 @@ describe('a stored line', () => {
     })
     expect(sent(line)).toMatchObject({ id: 12, pcode: 'F1' })
     expect(lineOfKept(line)).toBe(line)
-    // A barcode had run into the field, and the page hung whenever the order was opened.
+    // A barcode as quantity froze the page whenever the order was opened.
     expect(lineOfKept({ ...kept, quantity: 8_800_000_000_002 }).quantity).toBe(1)
   })
 })
 
 describe('a quantity', () => {
-  test('brings barcodes and sizes along; 3, 1, 12 loses none of them', () => {
+  test('adjusts barcodes and sizes; typing 3, 1, 12 loses none of them', () => {
     const line = insured()
     for (const barcode of ['B', 'C']) addPiece(line, { barcode })
     expect(line.units.map(({ barcode, size }) => barcode + size)).toEqual(['BM', 'CM'])
@@ -228,7 +228,7 @@ describe('a quantity', () => {
 
   test.each([
     ['three packs without a barcode are the first three scans', '', [3, 3, 3, 4, 5]],
-    ['a pack with its barcode is there already', '880', [4, 5, 6, 7, 8]],
+    ['a scan of a pack that has its barcode adds one', '880', [4, 5, 6, 7, 8]],
   ])('%s', (_, barcode, quantities) => {
     const line = { ...stock(strips), units: [emptyUnit({ barcode })] }
     setQuantity(line, 3)
@@ -238,11 +238,11 @@ describe('a quantity', () => {
   })
 
   test.each<[string, OrderLine, unknown, number]>([
-    ['nothing counts as one', stock(strips), '', 1],
+    ['an empty text is one', stock(strips), '', 1],
     ['less than one is one', stock(strips), -3, 1],
     ['a barcode is no quantity', stock(strips), '8800000000028', 1],
-    ['a device is there once', stock(device), 2, 1],
-    ['a collected line is history', lineOfStored({ b_product_id: 1_000_001, quantity: -2 }), 5, -2],
+    ['a device has a quantity of one', stock(device), 2, 1],
+    ['a collected line stays unchanged', lineOfStored({ b_product_id: 1_000_001, quantity: -2 }), 5, -2],
   ])('%s', (_, line, value, quantity) => {
     setQuantity(line, value)
     expect([line.quantity, line.units.length]).toEqual([quantity, 1])
@@ -254,14 +254,14 @@ test.each([
   ['two stock items of one code', { ...strips, code: 'a' }, { ...bed, code: 'a' }, false],
 ])('%s', (_, one, other, same) => expect(isSameItem(itemOfStock(one), itemOfStock(other))).toBe(same))
 
-test('figures of a line: pieces of a box, and what a new price changes', () => {
+test('pieces and price difference of a line', () => {
   const line = { ...stock(strips), price: 15_025, loosePieces: 7 }
   setQuantity(line, 3)
   expect([piecePrice(line), totalPieces(line), priceDifference(line)]).toEqual([301, 157, 75])
   expect(priceDifference({ ...lineOfScan(strips, '880'), price: 1 })).toBe(0)
 })
 
-test('a collected line takes nothing off what the others come to', () => {
+test('a collected line does not reduce the totals', () => {
   const lines = [1, -1].map((quantity) =>
     lineOfStored({ ...bed, selected_target: '구입', buyprice: 900, quantity }),
   )

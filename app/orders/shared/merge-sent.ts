@@ -7,7 +7,7 @@ import { numberOf } from '@/core/order/order-record'
 import { toSentLines } from './sent-lines'
 
 type Line = Pick<StoredLine, 'quantity'> & Partial<Omit<StoredLine, 'id'>> & { id?: unknown }
-/** A sent line names its item in `id`, a stored one elsewhere. */
+/** A sent line has its item number in `id`, a stored line in other fields. */
 const itemOf = (line: Line) =>
   line.product_set_id || line.catalogNum || line.b_product_id || line.product_id || line.id
 
@@ -16,7 +16,7 @@ const lineFacts = (line: Line, names: readonly (typeof UNIT_FACTS)[number][]) =>
   ...[line.quantity, line.buyprice, line.rentprice].map(numberOf),
   ...names.map((name) => [line.options?.[name] ?? []].flat().filter(Boolean).join()),
 ]
-/** The lines as one text, which is equal for sent lines and their stored form. */
+/** Text for comparing lines. Sent lines and their stored form have the same text. */
 export const linesText = (lines: Line[], names: readonly (typeof UNIT_FACTS)[number][] = ['bcode']): string =>
   lines
     .map((line) => [itemOf(line), ...lineFacts(line, names)].join())
@@ -32,7 +32,7 @@ const LABELS = {
 const formFacts = (order: OrderRecord | StoredOrder) =>
   Object.fromEntries(Object.keys(LABELS).map((name) => [name, order[name as keyof typeof LABELS] ?? '']))
 
-/** `mine` over an order that was stored as `base` and that colleagues may have changed since. */
+/** Merges `mine` with an order that was stored as `base` and that colleagues may have changed since. */
 export function mergeSent(
   base: OrderRecord,
   mine: OrderRecord,

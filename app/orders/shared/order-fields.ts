@@ -14,10 +14,10 @@ const DAYS = [
   ...(['orderdate', 'rental_start', 'rental_end', 'oxygen_first_start', 'oxygen_start'] as const),
   ...(['oxygen_end', 'diabetes_start', 'diabetes_end', 'delivery_date'] as const),
 ] as const
-/** Codes as selects hold them. */
+/** Codes with their defaults, as texts for select fields. */
 const CODES = { delivery_method: '1', delivery_status: '0', delivery_time: '0' }
 
-/** What staff can change of a stored order, lines aside, under the server's names. Days are "YYYY-MM-DD" or "". */
+/** Editable fields of a stored order, except lines, with the server's names. Dates are "YYYY-MM-DD" or "". */
 export type OrderFields = Record<(typeof TEXTS)[number] | (typeof DAYS)[number] | keyof typeof CODES, string>
 
 export const fieldsOf = (order: Partial<StoredOrder>): OrderFields => {
@@ -36,7 +36,7 @@ const PERIODS = [
   ['oxygen_start', 'oxygen_end', '산소치료 처방종료일'],
   ['diabetes_start', 'diabetes_end', '당뇨 처방종료일'],
 ] as const
-/** What is wrong with a period that was changed here; empty when nothing is. One that was stored so is no obstacle. */
+/** The error if an edited period ends before it starts, otherwise "". Unchanged periods aren't checked. */
 export function periodFault(fields: OrderFields, stored: OrderFields): string {
   const backwards = PERIODS.find(
     ([start, end]) =>
@@ -47,7 +47,7 @@ export function periodFault(fields: OrderFields, stored: OrderFields): string {
   return backwards ? `${backwards[2]}이 시작일보다 빠릅니다.` : ''
 }
 
-/** The fields as the save sends them. The order date goes along only when it was changed. */
+/** The fields in the server's format. The order date is sent only if it was changed. */
 export function sentFields(fields: OrderFields, stored: OrderFields): OrderChange {
   const days = Object.fromEntries(DAYS.map((name) => [name, fields[name] || null]))
   return {

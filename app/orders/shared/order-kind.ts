@@ -18,7 +18,7 @@ export const ORDER_KIND_NAMES: Record<OrderKind, string> = {
   normal: '일반 주문',
 }
 
-/** An order that holds several things goes by the first of them. */
+/** If an order has several types of products, the first one here determines its kind. */
 export function orderKind(order: OrderFlags): OrderKind {
   if (order.hasOxygenGenerator) return 'oxygen'
   if (order.hasDiabetesProduct) return 'diabetes'
@@ -26,6 +26,6 @@ export function orderKind(order: OrderFlags): OrderKind {
   return order.hasRentalProduct ? 'rental' : 'normal'
 }
 
-/** Kinds of which the insurer pays a share. */
+/** Whether the insurer pays a share. */
 export const isClaimKind = (kind: OrderKind): boolean =>
   kind === 'oxygen' || kind === 'diabetes' || kind === 'assistance'

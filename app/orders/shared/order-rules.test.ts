@@ -18,7 +18,7 @@ describe('same-name tags', () => {
   })
 })
 
-test('shortages of many orders are told once per product', () => {
+test('shortages of several orders are reported once per product', () => {
   const merged = mergeStockWarnings([
     { productId: 1, productName: '거즈', before: 2, requested: 3, after: -1 },
     { productId: 2, requested: 1, after: -1 },

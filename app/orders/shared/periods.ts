@@ -1,6 +1,6 @@
 import { dateTextFormatter } from '@/core/text/date-text'
 
-/** Ends of rental and prescription periods, by the local calendar. A day beyond a month's end runs on into the next. */
+/** End dates of rental and prescription periods in local time. A date such as 30 February becomes 1 or 2 March. */
 export const oneMonthEnd = (start: Date): Date =>
   new Date(start.getFullYear(), start.getMonth() + 1, start.getDate() - 1)
 
@@ -12,7 +12,7 @@ export const monthEnd = (day: Date): Date => new Date(day.getFullYear(), day.get
 export const nextMonthSameDay = (day: Date): Date =>
   new Date(day.getFullYear(), day.getMonth() + 1, day.getDate())
 
-/** One of these rules for a day as forms hold it: `endOf(oneYearEnd, '2024-02-29')`. No day has no end. */
+/** Applies one of these functions to a date text: `endOf(oneYearEnd, '2024-02-29')`. Returns "" without a date. */
 export function endOf(rule: (day: Date) => Date, day: string): string {
   const start = dateTextFormatter.parse(day)
   return start ? dateTextFormatter.stringify(rule(start)) : ''

@@ -5,7 +5,7 @@ import type { RentalType } from '@/core/order/order-record'
 
 export const CUSTOMER_TYPES: Record<RentalType, string> = { '': '일반', o: '산소', a: '보장구', d: '당뇨' }
 
-/** Whoever cannot be looked up counts as known; null when the server says nothing at all. */
+/** After a refusal the client counts as registered. Null if there is no response. */
 async function isNew(client: ClientOfOrder): Promise<boolean | null> {
   try {
     const request = { ...client, checkOnly: true } as const
@@ -31,10 +31,8 @@ async function register(client: ClientOfOrder, eligibility: string): Promise<boo
 }
 
 const QUESTION = '고객 등록도 함께 진행하시겠습니까?'
-/** The question about the customer of one order. */
 export const questionForOne = ([{ name, number }]: ClientOfOrder[]): string =>
   `<b>${escapeHtml(name)}</b> (${escapeHtml(number)}) 님은<br>등록되지 않은 신규 고객입니다.<br><br>${QUESTION}`
-/** The question about those of many orders. */
 export const questionForMany = (clients: ClientOfOrder[]): string =>
   ['다음 고객이 등록되지 않은 신규 고객입니다.<br>']
     .concat(clients.map(({ name, number }) => `<b>${escapeHtml(name)}</b> (${escapeHtml(number)})`))
@@ -42,8 +40,8 @@ export const questionForMany = (clients: ClientOfOrder[]): string =>
     .join('<br>')
 
 /**
- * Looks the customers of new orders up and offers to register those who are new. Null when the user goes back to the
- * form; else the customers whose registration failed. The orders can be saved all the same.
+ * Offers to register the customers of new orders who aren't clients yet. Returns null if the user cancels, otherwise the
+ * customers whose registration failed. Their orders can still be saved.
  */
 export async function registerNewClients(
   clients: ClientOfOrder[],
@@ -53,7 +51,7 @@ export async function registerNewClients(
   const fresh: ClientOfOrder[] = []
   for (const client of clients) {
     const answer = await isNew(client)
-    // The next one would wait in vain as long as this one.
+    // Further requests would also time out.
     if (answer === null) break
     if (answer) fresh.push(client)
   }

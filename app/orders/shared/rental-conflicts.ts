@@ -2,7 +2,7 @@ import { escapeHtml } from '@/core'
 
 const RENTED = /산소발생기\(([^)]*)\)는 이미 (.*?)님이 대여 중입니다\.(?:\s*\(대여기간: ([^)]*)\))?/g
 
-/** The concentrators that a refusal of the server names as rented to others, as a list to show; null when it names none. */
+/** HTML list of the concentrators that a refusal reports as rented to others; null if it contains none. */
 export function formatOxygenRentalConflicts(message: unknown): string | null {
   const devices = new Map<string, string>()
   for (const [, device, holder, period] of String(message ?? '').matchAll(RENTED)) {

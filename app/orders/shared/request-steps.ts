@@ -1,4 +1,4 @@
-/** How far a sale return or a repair is. */
+/** A step of a sale return or repair. */
 export interface RequestStep {
   value: number
   label: string
@@ -25,7 +25,7 @@ export const AS_ORDER_STEPS = steps(
 export const stepLabelOf = (table: readonly RequestStep[], value: number): string =>
   table.find((step) => step.value === value)?.label ?? '알 수 없음'
 
-/** Why goods come back; 2 was never given. */
+/** Reasons for a return. 2 is unused. */
 export const RETURN_TYPES = [
   { value: '0', label: '다른 물건' },
   { value: '1', label: '파손' },
@@ -33,7 +33,7 @@ export const RETURN_TYPES = [
   { value: '4', label: '단순 변심' },
 ]
 
-/** As lists and the order's page name them; one that was never moved on is at the first step. */
+/** Without a known step, the first one applies. */
 const labelIn = (table: readonly RequestStep[]) => (step: number | undefined) =>
   (table[step ?? 0] ?? table[0]).label
 export const returnStateLabel = labelIn(RETURN_ORDER_STEPS)

@@ -1,6 +1,6 @@
 import { todayInKorea } from '@/core'
 
-/** Whoever registers a return says when, who and why. `ReturnFields.vue` asks it. */
+/** Input of `ReturnFields.vue`. */
 export interface ReturnEntry {
   date: string
   /** A name of the staff, `UNASSIGNED` or `OTHER_PERSON`. */
@@ -21,7 +21,7 @@ export const OTHER_PERSON = '직접입력'
 export const OTHER_REASON = '기타'
 export const RETURN_REASONS = ['계약만료', '고장', '사망', OTHER_REASON]
 
-/** Today, by the signed-in user where the staff list knows the name. */
+/** Default values: today, and the user if the staff list contains the name. */
 export const newReturnEntry = (staff: readonly string[], signedIn: string): ReturnEntry => ({
   date: todayInKorea(),
   manager: staff.includes(signedIn) ? signedIn : UNASSIGNED,
@@ -33,7 +33,7 @@ export const newReturnEntry = (staff: readonly string[], signedIn: string): Retu
 const managerOf = ({ manager, typedManager }: ReturnEntry) =>
   manager === OTHER_PERSON ? typedManager.trim() : manager
 
-/** The first thing that is missing; empty when nothing is. Some returns may leave the `other` reason unexplained. */
+/** Message for the first missing field, or "". `explainsOther`: another reason needs a text. */
 export function missingReturnField(
   entry: ReturnEntry,
   { explainsOther = true, other = '기타 사유' } = {},

@@ -34,7 +34,7 @@ function shopFields({ item, price, option }: OrderLine) {
 const welfareFields = ({ category, name, code }: Item) =>
   category && name && code ? { pitem: category, pname: name, pcode: code } : {}
 
-/** The lines of an order as the server takes them. A stored order that is changed says 0 where a new one says nothing. */
+/** Order lines in the server's format. The unused price is null in a new order and 0 in a stored one. */
 export const toSentLines = (lines: readonly OrderLine[], order: 'new' | 'stored' = 'new') =>
   lines.map((line) => {
     const { item, trade, price, quantity } = line

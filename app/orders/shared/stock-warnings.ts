@@ -1,7 +1,7 @@
 import { $toast } from '@/core'
 import { numberOf, type StockWarning } from '@/core/order/order-record'
 
-/** What a saved order takes beyond the stock on hand. The order stands; the shortage is told. */
+/** Message about products of a saved order that exceed the stock. */
 export function buildStockWarningMessage(warnings: unknown): { title: string; description: string } | null {
   if (!Array.isArray(warnings) || warnings.length === 0) return null
   const lines = (warnings as StockWarning[]).map((warning) => {

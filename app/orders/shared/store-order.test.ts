@@ -4,7 +4,7 @@ import { $dialog } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { newSubmission, StillProcessingError, storeOrder, type OrderSubmission } from './store-order'
 
-/** A server that stores orders and loses its answers; one that keeps the key of an order, and one that does not. */
+/** A mock server that can lose its responses. `keepsKeys`: it stores the keys of orders. */
 let stored: Record<string, any>[]
 let trash: Record<string, any>[]
 let keepsKeys: boolean
@@ -68,7 +68,7 @@ const send = (delivery: OrderSubmission, fields?: object) =>
   storeOrder(order(fields), delivery, async () => {})
 
 test.each([true, false])(
-  'an order without an answer is stored once, as it was typed last (keys: %s)',
+  'after a lost response the order is stored once, with the latest input (keys: %s)',
   async (keys) => {
     keepsKeys = keys
     answer = 'lost'
@@ -82,7 +82,7 @@ test.each([true, false])(
   },
 )
 
-test('an order that did not arrive is sent again, whoever has bought the same', async () => {
+test('an order that did not arrive is sent again, even if a colleague has stored an equal one', async () => {
   const colleague = { ...order({ member_id: 'other' }), num: ++lastNumber, created_at: now() }
   for (const keys of [true, false]) {
     keepsKeys = keys
@@ -97,7 +97,7 @@ test('an order that did not arrive is sent again, whoever has bought the same', 
   expect(question).not.toHaveBeenCalled()
 })
 
-test('a first try that arrives while the second is on its way changes nothing any more', async () => {
+test('a first request that arrives after the second was prepared does not replace newer input', async () => {
   answer = 'lost with the order'
   const delivery = newSubmission()
   stored = [{ num: ++lastNumber, order_key: null }]
@@ -112,7 +112,7 @@ test.each<['ok' | 'other' | null, number, boolean]>([
   ['ok', 1, true],
   ['other', 2, true],
   [null, 1, false],
-])('an older order that is alike is shown, not taken: %s', async (press, orders, isStored) => {
+])('an older, similar order is used only after a confirmation: %s', async (press, orders, isStored) => {
   keepsKeys = false
   question.mockResolvedValue(press)
   stored = [{ ...order(), num: ++lastNumber, created_at: '2026-03-02 09:10:00' }]
@@ -125,12 +125,12 @@ test.each<['ok' | 'other' | null, number, boolean]>([
   expect(stored).toHaveLength(orders)
 })
 
-test('a slow server gets an order again only when it must have lost the first', async () => {
+test('a slow server gets an order again only after the timeout', async () => {
   keepsKeys = false
   answer = 'lost with the order'
   const delivery = { ...newSubmission(), sent: order(), sentAt: Date.now() }
   await expect(send(delivery)).rejects.toThrow(StillProcessingError)
-  // Neither does the answer that another order is a colleague's own.
+  // This also applies after the user has rejected a similar order.
   stored = [{ ...order({ member_id: 'other', comment: '택배' }), num: ++lastNumber, created_at: now() }]
   question.mockResolvedValueOnce('other')
   await expect(send(delivery)).rejects.toThrow(StillProcessingError)
@@ -141,7 +141,7 @@ test('a slow server gets an order again only when it must have lost the first', 
   expect(stored).toHaveLength(1)
 })
 
-test('a refusal leaves nothing to look for', async () => {
+test('after a refusal no order is searched for', async () => {
   fakeServer({
     'POST /order': () => {
       throw refusal(409)
@@ -152,7 +152,7 @@ test('a refusal leaves nothing to look for', async () => {
   expect(delivery.sent).toBeNull()
 })
 
-test('what a colleague has corrected in an order without an answer stays, or is asked about', async () => {
+test('after a lost response the corrections of a colleague stay, or the user decides', async () => {
   answer = 'lost'
   const delivery = newSubmission()
   await expect(send(delivery)).rejects.toThrow()
@@ -174,7 +174,7 @@ test.each<[string, facts: object, known?: object]>([
   ['day', { orderdate: '2026-02-27' }],
   ['name and day', { name: '김하눌', orderdate: '2026-02-27' }, { number: 'L0000000001' }],
 ])(
-  'an order without an answer is not stored twice after a colleague has corrected its %s',
+  'after a lost response the order is not stored twice if a colleague has corrected its %s',
   async (_, facts, known = { phone1: '01099998888' }) => {
     keepsKeys = false
     answer = 'lost'
@@ -198,7 +198,7 @@ test.each<[keys: boolean, presses: ('ok' | 'other' | null)[], orders: object[]]>
   [true, ['other'], [{ num: 2, comment: '새로' }]],
   [false, [null], []],
 ])(
-  'an order without an answer that a colleague has deleted is asked about (keys: %s): %s',
+  'after a lost response the user decides about an order that a colleague has deleted (keys: %s): %s',
   async (keys, presses, orders) => {
     ;[keepsKeys, answer, lastNumber] = [keys, 'lost', 0]
     const delivery = newSubmission()
@@ -210,7 +210,7 @@ test.each<[keys: boolean, presses: ('ok' | 'other' | null)[], orders: object[]]>
       product_names: '마스크',
       deleted_at: now(),
     }
-    // One that was deleted before is another one.
+    // An order that was deleted earlier is another one.
     trash = [
       { ...removed, ...deleted },
       { ...deleted, num: 90, deleted_at: '2026-03-01 10:00:00' },

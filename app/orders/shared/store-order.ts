@@ -16,20 +16,20 @@ import { textOf } from '@/core/order/order-record'
 import { dayOf } from './periods'
 
 /**
- * An order on its way to the server, kept with what is being entered. Whatever is lost on the way, it is stored once and
- * as it was typed last: an order without an answer is looked for before anything is sent, and then changed.
+ * Progress of storing a new order, kept with its draft. After a lost response, the order is searched for on the server
+ * before anything is sent. So it is stored once, with the latest input.
  */
 export interface OrderSubmission {
-  /** The order's own. A server that keeps it knows the order again. */
+  /** Sent with the order. A server that stores it can identify the order. */
   key: string
-  /** The number under which the order is stored. */
+  /** Number of the stored order. */
   orderId: number | null
-  /** What the server was told last, unless it has refused that; it may not have arrived. */
+  /** The last request, unless it was refused. It may not have arrived. */
   sent: OrderRecord | null
-  /** Earlier versions, of which one may have arrived instead. */
+  /** Earlier requests, one of which may have arrived instead. */
   earlier: OrderRecord[]
   sentAt: number
-  /** The connection broke at once: a server that does not have the order now will not get it any more. */
+  /** The connection broke immediately. If the server doesn't have the order now, it won't get it later. */
   isCutShort: boolean
 }
 
@@ -42,7 +42,7 @@ export const newSubmission = (): OrderSubmission => ({
   isCutShort: false,
 })
 
-/** Later ones sort after earlier ones. */
+/** Keys sort by time. */
 const newKey = () => [Date.now(), ...crypto.getRandomValues(new Uint32Array(3))].join('-')
 
 export interface SubmittedOrder {
@@ -50,7 +50,7 @@ export interface SubmittedOrder {
   stockWarnings?: StockWarning[] | null
 }
 
-/** A slow server answers after a minute; after this time it has lost the request. */
+/** A slow server responds within a minute. After this time the request is lost. */
 const TIMEOUT_MS = 120_000
 const DISCONNECT_MS = 5_000
 
@@ -58,8 +58,8 @@ const silent = { silent: true }
 const isSameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
- * Stores the order as it is now. Null when the user has to look first. `keep` is called before anything is sent: the
- * program may end before there is an answer.
+ * Stores the order with the latest input. Returns null if the user cancels. `keep` saves the draft before the order is
+ * sent, because the program may end before the response.
  */
 export async function storeOrder(
   order: OrderRecord,
@@ -101,16 +101,16 @@ export async function storeOrder(
     delivery.isCutShort = serverNow() - delivery.sentAt < DISCONNECT_MS
     throw error
   }
-  // An earlier try has arrived meanwhile, perhaps with what was typed then.
+  // An earlier request has arrived, perhaps with older input.
   return updateOrder(order, delivery)
 }
 
-/** Work that an older version has kept has no `earlier`. */
+/** Drafts of older versions have no `earlier`. */
 const attemptsOf = ({ earlier = [], sent }: OrderSubmission) => [...earlier, ...(sent ? [sent] : [])]
 const recordAttempt = (sent: OrderRecord, delivery: OrderSubmission) =>
   Object.assign(delivery, { earlier: attemptsOf(delivery), sent })
 
-/** Stores what was typed since the order was sent. Colleagues may have changed it, too. */
+/** Updates the stored order with input typed since. Colleagues may have changed the order, too. */
 async function updateOrder(order: OrderRecord, delivery: OrderSubmission): Promise<SubmittedOrder | null> {
   const id = delivery.orderId!
   const compare = async () => {
@@ -166,11 +166,11 @@ async function askAboutMissing(id: number, name: string, place: Exclude<Place, '
   return answer === null ? null : isInTrash && answer === 'ok' ? 'restore' : 'new'
 }
 
-/** Orders of which this page knows who they are: none of them is the one without an answer. */
+/** Orders that are already assigned to a draft, so none of them is the one with the lost response. */
 const knownOrders = new Set<number>()
 export const noteKnownOrder = (num: number) => void knownOrders.add(num)
 
-/** The number of the order that was sent and never answered; 0 when it has not arrived, null when the user has to look. */
+/** Finds the order with the lost response. Returns its number, 0 if it hasn't arrived, or null if the user cancels. */
 async function findSubmitted(delivery: OrderSubmission): Promise<number | null> {
   const orders = await searchOrders(delivery.sent!)
   const own = orders.find((row) => row.order_key === delivery.key)
@@ -188,7 +188,7 @@ async function findSubmitted(delivery: OrderSubmission): Promise<number | null> 
   throw new StillProcessingError()
 }
 
-/** Orders of this customer. Colleagues may have corrected the day, or the name, or the number. */
+/** Orders of this customer. Colleagues may have corrected the date, name or number. */
 async function searchOrders({ name, number, phone1, orderdate }: OrderRecord): Promise<OrderListRow[]> {
   const day = textOf(orderdate).replaceAll('-', '')
   const searches = [
@@ -201,7 +201,7 @@ async function searchOrders({ name, number, phone1, orderdate }: OrderRecord): P
   return [...new Map(replies.flatMap(({ orders }) => orders).map((row) => [row.num, row])).values()]
 }
 
-/** Orders that were deleted after this one was sent. The trash tells neither their keys nor their time. */
+/** Orders deleted after this one was sent. The trash contains neither their keys nor their creation times. */
 async function findDeleted({ sent, sentAt }: OrderSubmission): Promise<SimilarOrder[]> {
   const { data } = await ask('GET /orderTrash', {}, silent)
   return data
@@ -220,14 +220,14 @@ async function findDeleted({ sent, sentAt }: OrderSubmission): Promise<SimilarOr
     }))
 }
 
-/** The server may yet store the order: sent again now, it could be there twice. */
+/** The server may still store the order, so a retry could store it twice. */
 export class StillProcessingError extends Error {
   constructor() {
     super('앞서 보낸 주문을 서버가 아직 처리하고 있을 수 있습니다. 1~2분 뒤에 다시 제출해주세요.')
   }
 }
 
-/** Whether this server keeps the key of an order. It stands in every row then, empty in orders without one. */
+/** Whether this server stores the keys of orders. Then every row has an `order_key`, even if it is empty. */
 async function storesKeys(rows: OrderListRow[]): Promise<boolean> {
   const { orders } = rows.length
     ? { orders: rows }
@@ -237,7 +237,7 @@ async function storesKeys(rows: OrderListRow[]): Promise<boolean> {
 
 interface SimilarOrder {
   num: number
-  /** Whose it is, and from when. */
+  /** Customer and time. */
   about: string
   lines: string[]
   isCertain: boolean
@@ -245,12 +245,12 @@ interface SimilarOrder {
 
 const CLOCK_SKEW_MS = 120_000
 const MAX_CANDIDATES = 20
-/** They are in the trash, too, with numbers of their own. */
+/** Order types of returns and repairs, which the trash also contains. */
 const REQUESTS = ['반품', 'A/S']
 
 /**
- * The orders that may be the one that was sent, the newest first. It certainly is one that is new and holds all that was typed.
- * Colleagues may have corrected it since, which also makes them its author. An equal order with another author is their own.
+ * Orders that may be the one that was sent, newest first. A new order with the same content and author certainly is. A
+ * colleague who corrects an order becomes its author. An equal order with another author is that colleague's own.
  */
 async function findSimilar({ sent, sentAt }: OrderSubmission, rows: OrderListRow[]): Promise<SimilarOrder[]> {
   const isSameCustomer = (row: OrderListRow) =>
@@ -264,7 +264,7 @@ async function findSimilar({ sent, sentAt }: OrderSubmission, rows: OrderListRow
     .slice(0, MAX_CANDIDATES)
   const contents = Object.keys(sent!).filter((name) => name !== 'member_id')
   const found: SimilarOrder[] = []
-  let hasAlike = false
+  let hasSimilar = false
   for (const { num } of likely) {
     const { order, products } = await ask('GET /orderDetail/:id', { id: num }, silent)
     const late = timeOfServer(textOf(order.created_at)) - sentAt
@@ -272,7 +272,7 @@ async function findSimilar({ sent, sentAt }: OrderSubmission, rows: OrderListRow
     const hasLines = linesText(products) === linesText(sent!.products)
     const isEqual = hasLines && hasSameFields(sent!, order, contents)
     const isOwn = hasSameFields(sent!, order, ['member_id'])
-    const isAlike = hasLines && isOwn && hasSameFields(sent!, order, ['name', 'number', 'rental_type'])
+    const isSimilar = hasLines && isOwn && hasSameFields(sent!, order, ['name', 'number', 'rental_type'])
     const time = textOf(order.created_at).slice(0, 16) || $format.dateString(order.orderdate)
     const one = {
       num,
@@ -281,19 +281,19 @@ async function findSimilar({ sent, sentAt }: OrderSubmission, rows: OrderListRow
       isCertain: isNew && isEqual && isOwn,
     }
     if (one.isCertain) return [one]
-    if ((isNew && !isEqual) || (isAlike && !hasAlike)) found.push(one)
-    hasAlike ||= isAlike
+    if ((isNew && !isEqual) || (isSimilar && !hasSimilar)) found.push(one)
+    hasSimilar ||= isSimilar
   }
   return found
 }
 
-/** Days may come back with a time, memos with other line ends, numbers as texts, and nothing in several ways. */
+/** Responses can have dates with a time, other line breaks, numbers as texts, and different empty values. */
 function plain(value: unknown): string {
   const text = textOf(value).replace(/\s+/g, ' ')
   return /^\d{4}-\d\d-\d\d/.test(text) ? dayOf(text) : text
 }
 
-/** Whether these fields of the stored order, or all that it has, are as they were sent. */
+/** Whether the stored order has the sent values in these fields, by default in all that it contains. */
 const hasSameFields = (sent: OrderRecord, order: StoredOrder, names = Object.keys(sent)): boolean =>
   names
     .filter((name) => name !== 'products' && name !== 'diabetesClaimInfo' && name in order)

@@ -4,7 +4,7 @@ import { createApp } from 'vue'
 import { claimSteps } from '@/claims'
 import ClaimProgress from './ClaimProgress.vue'
 
-test('a double click moves a claim on by one stage', () => {
+test('a double click advances a claim by one stage', () => {
   const steps = claimSteps('insurer', { stage: '환자등록', count: 1 })
   const guide = { tone: 'info', title: '', lines: [], badge: null }
   const claim = { steps, guide, kind: 'oxygen', latest: {}, next: '위임내역등록', advance: vi.fn() }

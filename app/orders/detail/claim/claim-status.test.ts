@@ -8,7 +8,7 @@ import { useClaimStatus } from './useClaimStatus'
 vi.mock('./RejectForm.vue', () => ({ default: {} }))
 afterEach(() => vi.restoreAllMocks())
 
-test('a rejection is recorded once, though its state could not be stored at first', async () => {
+test('a rejection is recorded once, even if storing the status fails first', async () => {
   const reason = { rejectCategory: '서류미비', rejectReason: '' }
   const form = vi.spyOn($dialog, 'form').mockResolvedValueOnce(null)
   form.mockImplementation(async (_form, _props, { store }) =>
@@ -39,7 +39,7 @@ test('a rejection is recorded once, though its state could not be stored at firs
   expect(form).toHaveBeenCalledTimes(2)
 })
 
-test('an order shows that its claims are complete, whoever completed them', () => {
+test('an order shows that its claims were completed on another page', () => {
   const status = useClaimStatus(createOrder(7, {} as OrderEvents), {} as Claim)
   emitPageEvent('claim-display-status-completed', { orderIds: [8] })
   expect(status.current).toBe('미청구')
@@ -47,7 +47,7 @@ test('an order shows that its claims are complete, whoever completed them', () =
   expect(status.current).toBe('청구완료')
 })
 
-test('the list of orders follows a claim that is taken back', async () => {
+test('the order list is notified when a claim is withdrawn', async () => {
   let claim_display_status = '청구완료'
   fakeServer({
     'GET /orderDetail/:id': () => ({ order: { num: 7, claim_display_status }, products: [] }),

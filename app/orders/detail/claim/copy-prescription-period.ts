@@ -3,15 +3,14 @@ import { $toast, stableStringify } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { OrderFields } from '../../shared/order-fields'
 
-/** From when to when a claim's prescription lasts. */
 function periodOf(claim: AnyClaim | undefined): [start: string, end: string] {
   const { start_date, end_date } = (claim ?? {}) as { start_date?: string | null; end_date?: string | null }
   return [dayOf(start_date), dayOf(end_date)]
 }
 
 /**
- * A new prescription is entered in the claim, and the boards go by that of the order: it follows its newest claim. Older
- * ones can be corrected without it. Both lists begin with the newest.
+ * Users enter a new prescription in the claim, but the boards use the period of the order. Only changes to the newest
+ * claim are copied. Both lists start with the newest claim.
  */
 export function copyPrescriptionPeriod(
   fields: Pick<OrderFields, 'oxygen_start' | 'oxygen_end'>,

@@ -32,6 +32,6 @@ test.each<[ClaimKind, object, string, string[]]>([
     '1704 전동휠체어 가군',
     ['구입일: 2026-12-28 | 등록일: -'],
   ],
-])('claims for %s are told apart: %o', (kind, claim, title, lines) => {
+])('description of a claim for %s: %o', (kind, claim, title, lines) => {
   expect(describeClaim(kind, { num: 1, ...claim } as AnyClaim)).toEqual({ title, lines })
 })

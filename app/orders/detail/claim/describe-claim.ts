@@ -3,7 +3,7 @@ import { isSensorClaim, type AnyClaim, type ClaimKind } from '@/claims'
 import { $format } from '@/core'
 import { dayOf } from '@/core/text/days'
 
-/** By what staff tell the claims of one order apart: a title, and lines below it. */
+/** Title and details that distinguish the claims of one order. */
 export function describeClaim(kind: ClaimKind, claim: AnyClaim): { title: string; lines: string[] } {
   const facts = (label: string, value?: string | null) =>
     `${label}: ${value || '-'} | 등록일: ${dayOf((claim as { created_at?: string }).created_at) || '-'}`

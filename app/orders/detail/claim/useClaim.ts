@@ -39,7 +39,7 @@ const reads = {
   diabetes: (orderId: number) => ask('GET /diabetesClaimData/:orderId', { orderId }, silent),
   assistance: (orderId: number) => ask('GET /assistanceClaimData/:orderId', { orderId }, silent),
 }
-/** The claims of an order, the newest first, and what the client's card says of the insurance. */
+/** The claims of an order, newest first, and the eligibility stored with the client. */
 async function fetchClaims(
   kind: ClaimKind,
   orderId: number,
@@ -54,7 +54,7 @@ const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, s
 export const cycleOf = (claim: AnyClaim): number =>
   Math.max(countOf(rowOf(claim).home_count), countOf(rowOf(claim).mobile_count))
 
-/** How far the order's claim is, what is due next, and what still looks wrong. */
+/** The claims of the order: stage, next step and problems. */
 export function useClaim(order: StoredOrderState, documents: Documents) {
   const kind = order.kind as ClaimKind
   const collection = useCollection(order)
@@ -74,7 +74,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         count: state.latest ? cycleOf(state.latest) || null : null,
       }),
     ),
-    /** Whether a claim that is due went out before, from whichever computer. */
+    /** Whether the due claim was sent before, possibly from another computer. */
     sent: computed((): SentState | undefined => {
       const action = currentStep(state.steps)?.action
       const step = action === 'send-claim' ? '청구등록' : '위임내역등록'
@@ -112,7 +112,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     advance,
   })
 
-  /** What in a claim contradicts itself, the order or its other claims. */
+  /** Finds contradictions in a claim, or with the order or its other claims. */
   function check(claim: AnyClaim | undefined, claimHistory: readonly AnyClaim[]): ClaimFinding[] {
     const { lines, storedLines, stored } = order
     return checkClaimConsistency(kind, claim, {
@@ -131,7 +131,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     void loadRejects()
     void claimLog.load(kind)
     try {
-      // What the insurer has accepted counts, also where our server could not hear it yet.
+      // Claims that the insurer has accepted may not be recorded on our server yet.
       if (unrecordedClaims().length) await recordPending()
       Object.assign(state, await newest(fetchClaims(kind, order.id)))
       state.phase = 'ready'
@@ -156,12 +156,12 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     'claim-deleted': load,
   })
 
-  /** Moves the claim on by hand, without the insurer's portal. */
+  /** Sets the next stage without opening the insurer's portal. */
   async function advance(): Promise<void> {
     const { next, latest: claim } = state
     if (!next || !claim || state.isRunning) return
     try {
-      // The board of assistive devices goes by the day of completion.
+      // The board of assistive devices needs the completion date.
       const stage = kind === 'assistance' ? statusChange(next) : { status: next }
       await storeStage(kind, { num: claim.num, ...stage })
     } catch (error) {

@@ -11,15 +11,15 @@ interface Reject {
   rejectReason: string
 }
 
-/** What staff say of the order's claim, for the list of orders. It moves no claim. */
+/** The claim status that staff set for the order list. It doesn't change the claim's stage. */
 export function useClaimStatus(order: StoredOrderState, claim: Claim) {
-  /** Chosen here since the order was read, or reached by its claims. */
+  /** Set by the user or by completed claims since the order was loaded. */
   const chosen = ref<string | null>(null)
   watch(
     () => order.stored,
     ({ claim_display_status: now }, { claim_display_status: before }) => {
       chosen.value = null
-      // A claim was taken back, or a colleague has said how it stands.
+      // A claim was withdrawn, or a colleague has changed the status.
       if (now && before && now !== before) order.notify.claimStatusChanged(now)
     },
   )
@@ -29,7 +29,7 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
     },
   })
 
-  /** The reason is stored already, though the state is not: it is not asked for again. */
+  /** If only the status fails to be stored, the user isn't asked for the reason again. */
   let isReasonStored = false
   async function recordClaimReject(): Promise<boolean> {
     const { default: RejectForm } = await import('./RejectForm.vue')
@@ -43,8 +43,8 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
         return false
       }
     }
-    const look = { title: '반려 사유 기록', ok: '기록', cancel: '취소', width: '460px' }
-    if (!(await $dialog.form<Reject>(RejectForm, {}, { ...look, store }))) return false
+    const texts = { title: '반려 사유 기록', ok: '기록', cancel: '취소', width: '460px' }
+    if (!(await $dialog.form<Reject>(RejectForm, {}, { ...texts, store }))) return false
     void claim.loadRejects()
     $toast.success('반려 사유를 기록했습니다')
     return true

@@ -10,14 +10,14 @@ import {
 } from '@/core/order/order-documents'
 import type { StoredOrderState } from '../record/stored-order'
 
-/** The papers of the order. Ticked ones go along with a claim. */
+/** The documents of the order. Ticked ones are sent with a claim. */
 export function useDocuments(order: StoredOrderState) {
   const state = reactive({
     files: [] as OrderDocument[],
-    /** Keys of the ticked ones. */
+    /** Keys of documents. */
     ticked: new Set<string>(),
     phase: 'loading' as 'loading' | 'ready' | 'failed',
-    /** How many are on their way. */
+    /** Number of files. */
     uploading: 0,
     selected: computed((): OrderDocument[] => state.files.filter(({ key }) => state.ticked.has(key))),
     load,
@@ -45,7 +45,7 @@ export function useDocuments(order: StoredOrderState) {
   }
   void load()
 
-  /** Every file is a request of its own; one that fails is named, the others stay. Answers whether all are stored. */
+  /** Stores each file separately and reports those that failed. Returns whether all are stored. */
   async function add(files: readonly File[]): Promise<boolean> {
     state.uploading += files.length
     const failures: string[] = []
@@ -73,21 +73,21 @@ export function useDocuments(order: StoredOrderState) {
     if (fields.key && fields.key !== key && state.ticked.delete(key)) state.ticked.add(fields.key)
   }
 
-  /** Takes the name without its ending, which stays. Answers whether the file bears it now. */
+  /** `typed`: the new name without the extension, which stays. Returns whether the file was renamed. */
   async function rename({ key, fileName }: OrderDocument, typed: string): Promise<boolean> {
     const name = typed.trim()
     if (!name || name === nameWithoutExtension(fileName)) return false
-    const ending = extensionOf(fileName)
-    const wanted = ending ? `${name}.${fileName.slice(-ending.length)}` : name
+    const extension = extensionOf(fileName)
+    const newName = extension ? `${name}.${fileName.slice(-extension.length)}` : name
     try {
       const { data } = await ask('PUT /orderImageUpdate', {
         orderId: order.id,
         imageKey: key,
         updateType: 'fileName',
-        fileName: wanted,
+        fileName: newName,
       })
       replace(key, {
-        fileName: wanted,
+        fileName: newName,
         ...(data?.key && { key: data.key }),
         ...(data?.url && { url: data.url }),
       })

@@ -12,7 +12,7 @@ import { createOrder, provideOrder } from '../record/stored-order'
 import AddressFields from './AddressFields.vue'
 import { takeClient } from './pick-customer'
 
-test('of the last customer nothing stays; whoever is in charge of the order does', () => {
+test('a new customer replaces all data of the last one except the manager', () => {
   const fields = fieldsOf({ name: '김하늘', number: '1', resident: '1', email: 'a@b.kr', manager: '한지우' })
   takeClient(fields, { name: '박정자', number: '2', address: '수원시', manager: '' } as PickedClient)
   expect(fields).toMatchObject({
@@ -26,9 +26,9 @@ test('of the last customer nothing stays; whoever is in charge of the order does
 })
 
 test.each<[string, steps: ['postcode' | 'address' | 'left', string?][], kept: string]>([
-  ['of the last address goes', [['address', '서울 2']], ''],
+  ['of the last address is cleared', [['address', '서울 2']], ''],
   [
-    'that was typed with it stays',
+    'typed just before stays',
     [
       ['postcode', '04524'],
       ['address', '서울 2'],
@@ -36,7 +36,7 @@ test.each<[string, steps: ['postcode' | 'address' | 'left', string?][], kept: st
     '04524',
   ],
   [
-    'that was typed after it stays',
+    'typed between two edits of the address stays',
     [
       ['address', '서울 2'],
       ['postcode', '04524'],
@@ -45,7 +45,7 @@ test.each<[string, steps: ['postcode' | 'address' | 'left', string?][], kept: st
     '04524',
   ],
   [
-    'that was typed for the one before goes',
+    'typed for an earlier address is cleared',
     [
       ['postcode', '04524'],
       ['address', '서울 2'],
@@ -53,8 +53,8 @@ test.each<[string, steps: ['postcode' | 'address' | 'left', string?][], kept: st
     ],
     '',
   ],
-  ['that was corrected earlier goes', [['postcode', '01001'], ['left'], ['address', '부산 3']], ''],
-])('a postcode %s when another address is typed', async (_, steps, kept) => {
+  ['corrected earlier is cleared', [['postcode', '01001'], ['left'], ['address', '부산 3']], ''],
+])('after a new address is typed, a postcode %s', async (_, steps, kept) => {
   const fields = reactive({ postcode: '01000', address: '서울 1', detail: '' })
   const region = mount(() =>
     h(AddressFields, {
@@ -72,7 +72,7 @@ test.each<[string, steps: ['postcode' | 'address' | 'left', string?][], kept: st
   expect(fields.postcode).toBe(kept)
 })
 
-test('a message that a colleague has written meanwhile is not replaced unasked', async () => {
+test('a message that a colleague has changed is replaced only after a confirmation', async () => {
   registerScreens({ 'expiry-message': () => Promise.resolve({ default: {} }) })
   const order = { num: 7, auto_send: 0, auto_send_message: '' }
   fakeServer({

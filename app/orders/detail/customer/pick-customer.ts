@@ -19,7 +19,7 @@ const addressFields = (record: object): Partial<OrderFields> => {
   }
 }
 
-/** Another customer takes the place of the last one, of whom nothing stays behind. */
+/** Fills in a client. No data of another customer stays. */
 export function takeClient(fields: OrderFields, picked: PickedClient): void {
   const record = picked as unknown as Record<string, unknown>
   const { manager } = fields
@@ -39,13 +39,13 @@ export function takeClient(fields: OrderFields, picked: PickedClient): void {
     if (value !== undefined && value !== null) fields[name] = textOf(value)
   }
   Object.assign(fields, addressFields(record))
-  // Somebody stays in charge of the order, also where the client has nobody.
+  // If the client has no manager, the order keeps its own.
   fields.manager ||= manager
   fields.name_tag = normalizeNameTag(fields.name_tag)
   fields.centername = textOf(record.centername ?? record.center_name) || fields.centername
 }
 
-/** The institution gets the name, the second telephone number and the second address; the customer stays. */
+/** Sets the institution's name, second phone number and second address. The customer stays. */
 export function takeInstitution(fields: OrderFields, picked: PickedInstitution): void {
   const record = picked as PickedInstitution & Record<string, unknown>
   Object.assign(fields, {

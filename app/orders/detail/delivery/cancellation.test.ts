@@ -14,7 +14,7 @@ test.each([
   ['money', [payment(1, '납부'), payment(2, '납부')], {}, 'warning', ['60,000원']],
   ['documents', [], { taxInvoice: 'T-1', cashReceipt: 'R-1' }, 'warning', ['세금계산서, 현금영수증']],
 ] as const)(
-  'whoever cancels an order hears what stays of it: %s',
+  'cancelling an order reports what staff must settle: %s',
   async (_, payments, issued, kind, told) => {
     for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {})
     const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
@@ -54,7 +54,7 @@ test.each([
     const [shown, title, text] = alert.mock.lastCall!
     expect([shown, title, order.stored.is_canceled]).toEqual([kind, '주문서가 취소되었습니다', 1])
     for (const words of told) expect(text).toContain(words)
-    // The rent would be drawn from the bank month after month; what was sold is no matter of it.
+    // Only rentals are paid by monthly bank transfers.
     const asksBank = () => asked.some(([on]) => on === 'GET /thebill/returnTermination')
     expect(asksBank()).toBe(kind === 'success')
     const named = () => globalMessageSystem.messages.some(({ text }) => text?.includes('김하늘님'))
@@ -65,27 +65,30 @@ test.each([
 test.each([
   ['ok', 1],
   [null, 0],
-] as const)('a colleague has cancelled the order meanwhile: %s', async (answer, saves) => {
-  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
-  vi.spyOn($dialog, 'alert').mockResolvedValue()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  let stored = { num: 7, is_canceled: 0, delivery_status: 1, cancel_manager: '' }
-  const asked = fakeServer({
-    'GET /orderDetail/:id': () => ({ order: stored, products: [] }),
-    'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
-    'PUT /order/:id': () => ({}),
-  })
-  const order = createOrder(7, {}, { isOrder: true })
-  await order.load()
-  effectScope().run(() => useCollection(order))
-  stored = { num: 7, is_canceled: 1, delivery_status: 6, cancel_manager: '한지우' }
-  order.fields.email = 'a@b.kr'
-  await order.save()
-  expect(question.mock.calls[0][0]).toMatchObject({
-    title: '다른 사용자가 주문서를 취소했습니다',
-    text: expect.stringContaining('한지우'),
-  })
-  expect(asked.filter(([on]) => on === 'PUT /order/:id')).toHaveLength(saves)
-  await order.save()
-  expect(question).toHaveBeenCalledOnce()
-})
+] as const)(
+  'saving an order that a colleague has cancelled needs a confirmation: %s',
+  async (answer, saves) => {
+    const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+    vi.spyOn($dialog, 'alert').mockResolvedValue()
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    let stored = { num: 7, is_canceled: 0, delivery_status: 1, cancel_manager: '' }
+    const asked = fakeServer({
+      'GET /orderDetail/:id': () => ({ order: stored, products: [] }),
+      'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
+      'PUT /order/:id': () => ({}),
+    })
+    const order = createOrder(7, {}, { isOrder: true })
+    await order.load()
+    effectScope().run(() => useCollection(order))
+    stored = { num: 7, is_canceled: 1, delivery_status: 6, cancel_manager: '한지우' }
+    order.fields.email = 'a@b.kr'
+    await order.save()
+    expect(question.mock.calls[0][0]).toMatchObject({
+      title: '다른 사용자가 주문서를 취소했습니다',
+      text: expect.stringContaining('한지우'),
+    })
+    expect(asked.filter(([on]) => on === 'PUT /order/:id')).toHaveLength(saves)
+    await order.save()
+    expect(question).toHaveBeenCalledOnce()
+  },
+)

@@ -3,7 +3,7 @@ import { isPaid } from '@/payments'
 
 const silent = { silent: true }
 
-/** What a cancelled order leaves that only people can settle: money that was received, and documents that were issued. */
+/** Received payments and issued documents of a cancelled order, which staff must settle. */
 export async function listUnsettledItems(orderId: number): Promise<string[]> {
   const [payments, issued] = await Promise.all([
     ask('GET /getPaymentHistory/:orderId', { orderId }, silent).then(

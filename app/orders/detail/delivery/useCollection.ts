@@ -13,18 +13,18 @@ import { listUnsettledItems } from './unsettled-items'
 const COLLECTED = '4'
 const CANCELED = '6'
 
-const known = new WeakMap<StoredOrderState, Collected>()
+const instances = new WeakMap<StoredOrderState, Collected>()
 type Collected = ReturnType<typeof createCollection>
-/** One for each order, whichever region asks first. */
+/** All regions share one instance per order. */
 export function useCollection(order: StoredOrderState): Collected {
-  const collection = known.get(order) ?? createCollection(order)
-  known.set(order, collection)
+  const collection = instances.get(order) ?? createCollection(order)
+  instances.set(order, collection)
   return collection
 }
 
 /**
- * What came back of an order, and whether it was cancelled. Choosing "회수완료" or "취소" as delivery status, and leaving
- * "취소", takes effect here when the order is saved, in place of the plain save.
+ * Collection and cancellation of an order. Saving the delivery status "회수완료" or "취소" collects the devices or cancels the
+ * order instead of storing the edits. Saving another status than "취소" revokes a cancellation first.
  */
 function createCollection(order: StoredOrderState) {
   const state = reactive({
@@ -55,13 +55,13 @@ function createCollection(order: StoredOrderState) {
     emitPageEvent('refresh-oxygen-patients', {})
   }
 
-  /** Also after a failure: without an answer the devices may be back all the same. */
+  /** Refreshes after a failure, too: without a response the devices may still have been collected. */
   async function collect() {
     await collectDevices(order.id, order.storedLines)
     await refresh()
   }
 
-  /** A colleague may have collected some of it since the page was opened, or all. */
+  /** A colleague may have collected some or all devices since the page was opened. */
   async function collectRemaining() {
     await Promise.all([order.load(), load()])
     if (!state.whole) return collect()
@@ -78,7 +78,7 @@ function createCollection(order: StoredOrderState) {
   const stored = () => String(order.stored.delivery_status ?? '')
   const resetStatus = () => (order.fields.delivery_status = stored())
 
-  /** What else was typed is not stored by these: the user decides before it is put aside. */
+  /** Collecting and cancelling don't store other edits, so the user has to agree. */
   async function confirmUnsavedEdits(): Promise<boolean> {
     const chosen = order.fields.delivery_status
     resetStatus()
@@ -95,7 +95,7 @@ function createCollection(order: StoredOrderState) {
     return answer === 'ok'
   }
 
-  /** A collected line that is given a quantity again would be a device in two places. */
+  /** Restoring the quantity of a collected line would put the device in two places. */
   const undoesCollection = () =>
     (stored() === COLLECTED && order.fields.delivery_status !== COLLECTED && state.whole !== null) ||
     order.lines.some((line) => line.num !== null && returnedLines().has(line.num) && !isCollected(line))
@@ -103,7 +103,7 @@ function createCollection(order: StoredOrderState) {
 
   order.onSaving(async (shown) => {
     const chosen = order.fields.delivery_status
-    // A colleague has collected it since the page was opened.
+    // A colleague may have collected it since the page was opened.
     if (stored() === COLLECTED && !state.whole) await load()
     if (undoesCollection()) {
       const text = '회수를 되돌리려면 배송상태나 수량을 바꾸지 말고 배송정보의 [회수취소] 버튼을 사용하세요.'
@@ -164,7 +164,7 @@ function createCollection(order: StoredOrderState) {
       { title: '주문서 취소', ok: '취소 등록', cancel: '돌아가기', danger: true, focus: 'first', store },
     )
     if (!cancellation) return false
-    // Nobody was asked about the transfers that pay for a rental, so they go on.
+    // The bank transfers for a rental continue after a cancellation.
     if (order.flags.hasRentalProduct || order.flags.hasOxygenGenerator) void tellRunningTransfers([order.id])
     const stays = await listUnsettledItems(order.id)
     const text = ['취소 사유는 배송정보에서 확인할 수 있습니다.', ...stays].join('\n')

@@ -97,7 +97,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-test('what the patient pays is spread over the lines, to the won', async () => {
+test('the shares of the lines add up to what the patient pays, to the won', async () => {
   const { panel } = await open()
   expect(panel.view.totals).toMatchObject({
     totalInsurer: 145_800,
@@ -116,7 +116,7 @@ test('what the patient pays is spread over the lines, to the won', async () => {
   ])
 })
 
-test('a prescription that could not be read is told, and read on demand', async () => {
+test('a prescription that failed to load can be reloaded', async () => {
   isDown = true
   const { panel, reading } = await open()
   expect(reading.phase).toBe('failed')
@@ -137,7 +137,7 @@ test('a changed prescription counts as unsaved and is stored with the order', as
   expect(order.isChanged).toBe(false)
 })
 
-test('a sensor that is taken out of the order is claimed no longer, one put in its place is', async () => {
+test('removing the sensor from the order removes it from the claim, replacing it does not', async () => {
   claims = [{ num: 3, ...conditions, continuous_glucose: 1 }]
   orderLines = [...products, sensor]
   const { order, panel } = await open()
@@ -151,7 +151,7 @@ test('a sensor that is taken out of the order is claimed no longer, one put in i
   expect(panel.calc.useCGM).toBe(false)
 })
 
-test('a sensor with a claim of its own leaves it to the user, who is told once', async () => {
+test('removing a sensor that has its own claim shows one warning and changes no claim', async () => {
   const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
   claims = [
     { num: 4, ...conditions, continuous_glucose: 1, status: '청구정보저장' },
@@ -159,7 +159,7 @@ test('a sensor with a claim of its own leaves it to the user, who is told once',
   ]
   orderLines = [...products, sensor]
   const { order, panel } = await open()
-  // Until then each has its own share.
+  // Separate claims have separate totals.
   const sums = [panel.view.totals.totalPurchase, panel.view.sensor?.totalPurchase]
   expect(sums).toEqual([190_000, 420_000])
   order.lines.pop()
@@ -169,7 +169,7 @@ test('a sensor with a claim of its own leaves it to the user, who is told once',
   expect(told.mock.calls.filter(([, title]) => title === '센서 청구 이력이 남아 있습니다')).toHaveLength(1)
 })
 
-test('an order without a claim begins one, once', async () => {
+test('saving an order without a claim creates one, once', async () => {
   claims = []
   const { order } = await open()
   await order.save()
@@ -177,7 +177,7 @@ test('an order without a claim begins one, once', async () => {
   expect(sent).toMatchObject([['POST', { orderId: 7, name: '김하늘', residentNumber: '6001012234567' }]])
 })
 
-test('an order without a claim goes on from the prescription that was entered with it', async () => {
+test('a new claim starts with the prescription from the order form', async () => {
   claims = []
   diabetes_claim_info = entered
   const { order, panel } = await open()
@@ -188,9 +188,9 @@ test('an order without a claim goes on from the prescription that was entered wi
 })
 
 test.each([
-  ['is another', { name: '박새롬', number: '700202-1234567' }, undefined],
-  ['has only been misspelt', { name: '김하눌' }, '12345'],
-])('the claim of an order whose customer %s', async (_, fields, doctorLicense) => {
+  ['was replaced', { name: '박새롬', number: '700202-1234567' }, undefined],
+  ['had a typo', { name: '김하눌' }, '12345'],
+])('claim data from the order form, if the customer %s', async (_, fields, doctorLicense) => {
   claims = []
   diabetes_claim_info = entered
   const { order } = await open()
@@ -199,7 +199,7 @@ test.each([
   expect(sent.map(([, body]) => [body.name, body.doctorLicense])).toEqual([[fields.name, doctorLicense]])
 })
 
-test('a prescription that could not be stored is told and stays unsaved', async () => {
+test('a prescription that cannot be stored is reported and stays unsaved', async () => {
   const told = vi.spyOn($toast, 'error')
   const { order, panel } = await open()
   panel.calc.insulinCount = '3'
@@ -209,7 +209,7 @@ test('a prescription that could not be stored is told and stays unsaved', async 
   expect(order.isChanged).toBe(true)
 })
 
-test('a prescription that a colleague changed too is asked about; the rest of theirs is taken over', async () => {
+test('only values that both changed need a decision; other changes by the colleague stay', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValue('ok')
   const { order, panel } = await open()
   panel.calc.bloodTestCount = '4'

@@ -29,10 +29,10 @@ const LABELS = {
   useCGM: '연속혈당측정',
 }
 
-/** The prescription that the order's claim holds: read with the page, changed in its panel, stored with the order. */
+/** The prescription in the order's claim. It is edited in the diabetes panel and stored with the order. */
 export function useClaimConditions(order: StoredOrderState) {
   const calc = reactive(blankCalc())
-  /** One, or one for the sensors and one for the supplies. */
+  /** One claim, or separate ones for sensors and supplies. */
   const claims = shallowRef<readonly DiabetesClaim[]>([])
   const support = useSupport({
     calc,
@@ -60,7 +60,7 @@ export function useClaimConditions(order: StoredOrderState) {
     { immediate: true, flush: 'sync' },
   )
   const isSensorGone = () => hadSensor.value && !support.view.sensorLine
-  /** A sensor that was taken out of the order is claimed no longer; but the supplies are never claimed twice. */
+  /** Without a sensor line, a single claim covers supplies only. One of several claims would then claim them twice. */
   const conditionsNow = () =>
     conditions({ ...calc, useCGM: calc.useCGM && (claims.value.length > 1 || !isSensorGone()) })
   type Conditions = ReturnType<typeof conditions>
@@ -75,26 +75,26 @@ export function useClaimConditions(order: StoredOrderState) {
   const stored = ref(conditions(calc))
   const isChanged = computed(() => stableStringify(conditionsNow()) !== stableStringify(stored.value))
 
-  /** What was entered with the order and is not asked here; a customer who takes another's place has a prescription of his own. */
+  /** Claim data from the order form that isn't shown here. It doesn't apply to another customer. */
   function enteredFacts(): DiabetesClaimRecord | undefined {
     const { diabetes_claim_info: info, name, number } = order.stored
-    const isOthers = name !== order.fields.name && digitsOf(number) !== digitsOf(order.fields.number)
-    if (!info || isOthers) return
+    const isOtherCustomer = name !== order.fields.name && digitsOf(number) !== digitsOf(order.fields.number)
+    if (!info || isOtherCustomer) return
     const { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense } =
       info
     return { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense }
   }
 
-  /** Takes over what was left alone here; answers the order's claim, where it has one. */
+  /** Merges the stored prescription with the edits. Returns the order's claim, if any, and the conflicts. */
   async function read() {
     const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
     claims.value = data
     const claim = data.at(0)
-    const begun = claim ?? enteredClaim(order.stored)
-    if (!begun) return { claim, conflicts: [] as Conflict[] }
+    const current = claim ?? enteredClaim(order.stored)
+    if (!current) return { claim, conflicts: [] as Conflict[] }
     const mine = conditionsNow()
-    const useSensors = Boolean(begun.continuous_glucose)
-    const theirs = conditions({ ...calc, ...conditionsOf(begun), useCGM: useSensors })
+    const useSensors = Boolean(current.continuous_glucose)
+    const theirs = conditions({ ...calc, ...conditionsOf(current), useCGM: useSensors })
     const { merged, conflicts, base } = mergeEdits(stored.value, mine, theirs)
     const { useCGM, ...others } = merged
     Object.assign(calc, others)
@@ -105,7 +105,7 @@ export function useClaimConditions(order: StoredOrderState) {
       conflicts: conflicts.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
     }
   }
-  /** Until the prescription is known, nobody can say what the patient pays. */
+  /** The patient's share is unknown until the prescription is loaded. */
   const reading = reactive({ phase: 'loading' as 'loading' | 'ready' | 'failed', load })
   async function load(): Promise<void> {
     reading.phase = 'loading'
@@ -151,7 +151,7 @@ export function useClaimConditions(order: StoredOrderState) {
   order.trackChanges(() => isChanged.value)
   order.onSaved(async () => {
     try {
-      // Another window may have begun the claim since: it is never begun twice.
+      // Another window may have created the claim since.
       const compare = async () => {
         const found = await read()
         reading.phase = 'ready'

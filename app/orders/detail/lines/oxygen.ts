@@ -3,7 +3,6 @@ import { toSentLines } from '../../shared/sent-lines'
 import { oxygenNumbers } from '../claim/claim-order'
 import type { StoredOrderState } from '../record/stored-order'
 
-/** What has happened to the concentrators of an order. */
 export const showOxygenHistory = (order: StoredOrderState) =>
   openScreen('oxygen-history', {
     rentalId: order.stored.rental_id,
@@ -11,7 +10,7 @@ export const showOxygenHistory = (order: StoredOrderState) =>
     customerName: order.fields.name,
   })
 
-/** Unsaved lines still name the old device: stored after the swap, they would bring it back. */
+/** Unsaved lines still contain the old device. Saving them after the replacement would restore it. */
 async function areLinesStored(order: StoredOrderState): Promise<boolean> {
   const [now, stored] = [order.lines, order.storedLines].map((lines) =>
     JSON.stringify(toSentLines(lines, 'stored')),
@@ -27,7 +26,6 @@ async function areLinesStored(order: StoredOrderState): Promise<boolean> {
   return answer === 'ok' && order.save()
 }
 
-/** Another concentrator for one of them. */
 export async function replaceOxygen(order: StoredOrderState): Promise<void> {
   if (!(await areLinesStored(order))) return
   await openScreen('oxygen-replacement', {

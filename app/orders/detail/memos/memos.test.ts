@@ -8,7 +8,7 @@ import { useMemos } from './useMemos'
 
 afterEach(() => vi.restoreAllMocks())
 
-test('a memo that is not stored yet counts as typed, and none is deleted by a slip', async () => {
+test('an unstored memo counts as unsaved, and deleting one needs a confirmation', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
@@ -38,7 +38,7 @@ test('a memo that is not stored yet counts as typed, and none is deleted by a sl
   expect(asked.some(([on]) => on.startsWith('DELETE'))).toBe(false)
 })
 
-test('an edited memo does not replace the words of a colleague unasked', async () => {
+test('an edited memo replaces the text of a colleague only after a confirmation', async () => {
   const memo = { num: 1, text: '전화함' }
   fakeServer({
     'GET /comment/:orderId': () => ({ comment: [{ ...memo }] }),

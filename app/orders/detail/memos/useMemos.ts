@@ -5,7 +5,7 @@ import { memoThread } from '@/core/order/memo-thread'
 import type { StoredOrderState } from '../record/stored-order'
 import FeedbackForm, { type FeedbackText } from './FeedbackForm.vue'
 
-/** The memos of an order, with their pictures, and what colleagues are asked about them. */
+/** The memos of an order with their images and feedback requests. */
 export function useMemos(order: StoredOrderState, keptAs?: string) {
   const thread = memoThread(order.id)
   const { memos, isLoading, failed } = toRefs(thread)
@@ -14,7 +14,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     isLoading,
     failed,
     feedbacks: [] as Feedback[],
-    /** The next memo. It stays until it is stored. */
+    /** Text of the next memo. */
     text: toRef(order, 'memo'),
     images: [] as File[],
     isSending: false,
@@ -26,7 +26,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
   })
   order.trackChanges(() => (!keptAs && state.text.trim() !== '') || state.images.length > 0)
   if (keptAs) keepText(keptAs)
-  /** The next memo is still there when the order is opened again. */
+  /** Restores an unfinished memo when the order is opened again. */
   function keepText(key: string) {
     const kept = useKeptText(key, '메모', () => state.text)
     void readKept(key, '메모', (text) => text).then((text) => (state.text ||= text ?? ''))
@@ -55,7 +55,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     const [text, files] = [state.text, [...state.images]]
     try {
       await thread.add(text, files)
-      // What was typed meanwhile is the next memo.
+      // Text typed during the request belongs to the next memo.
       if (state.text === text) state.text = ''
       state.images = state.images.filter((image) => !files.includes(image))
     } catch (error) {
@@ -105,7 +105,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     await $dialog.alert('success', '피드백이 취소되었습니다.')
   }
 
-  /** Asks colleagues about a memo, or takes that back. */
+  /** Requests feedback on a memo, or withdraws the request. */
   async function toggleFeedback(memo: OrderMemo) {
     if (state.hasFeedback(memo.num)) return withdraw(memo.num)
     async function store(written: FeedbackText): Promise<boolean> {
@@ -117,7 +117,7 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
         return true
       } catch (error) {
         console.error('피드백 저장 중 오류 발생:', (error as Error).message)
-        // It may be stored all the same, and is not written a second time then.
+        // The server may have stored it despite the error.
         await loadFeedbacks()
         if (state.hasFeedback(memo.num)) return true
         await trouble(error, '피드백을 저장하는 중 문제가 발생했습니다.')

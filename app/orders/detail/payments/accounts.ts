@@ -4,15 +4,14 @@ import { isCollected } from '@/core/order/line'
 import { lineNames } from '../../shared/line-view'
 import type { StoredOrderState } from '../record/stored-order'
 
-/** Payments that can wait for the money of an account. */
 interface AccountPayments {
   reload: () => Promise<unknown>
   recordAccount: (sent: AccountSentForOrder) => unknown
 }
 
 /**
- * Opens an account for what the order costs and sends its number to the customer. The payment of an earlier one that is not
- * stored yet comes first.
+ * Opens the dialog that sends a virtual account for the order total to the customer. If payments of earlier accounts are
+ * still unstored, it only stores those.
  */
 export async function sendAccount(
   order: StoredOrderState,
@@ -24,7 +23,7 @@ export async function sendAccount(
   }
   if (await storePendingPayments(order.id)) return void (await reload())
   const { id: orderId, fields: customer, flags, stored } = order
-  // What came back is not paid for.
+  // Collected lines aren't charged.
   const lines = order.lines
     .filter((line) => !isCollected(line))
     .map((line) => {

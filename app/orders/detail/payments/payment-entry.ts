@@ -2,27 +2,27 @@ import type { OrderPayment } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
 import { isPaid } from '@/payments'
 
-/** A payment as it is shown, of an order or of a rental's period. */
+/** A payment of an order or of a rental period, as displayed. */
 export interface PaymentEntry {
   key: number
   position: number
-  /** A day or a period, and what it is called. */
+  /** A date or a period. */
   when: string
   whenLabel: string
   type?: string | null
   amount?: number | null
-  /** None where nothing is paid or expected. */
+  /** Empty if no payment is expected. */
   status?: string | null
-  /** What the status can be set to by hand. */
+  /** Statuses that the user can set. */
   choices: readonly string[]
   memos: readonly { key: number; text: string }[]
   canRemove: boolean
 }
 
-/** What can be done with one; false where it has failed, and the user knows. */
+/** Each change returns false after a failure, which it has reported. */
 export interface PaymentChanges {
   setStatus: (payment: number, status: string) => Promise<boolean>
-  /** `before`: the memo that the user has changed. Its virtual account may have been added to the stored one since. */
+  /** `before`: the memo before the user's edit. A virtual account may have been added to the stored memo since. */
   setMemo: (memo: number, text: string, before: string) => Promise<boolean>
   remove: (payment: number) => unknown
 }
@@ -32,7 +32,7 @@ export const PAYMENT_STATES = ['대기', '미납', '납부'] as const
 export const paymentState = (status: string | null | undefined) =>
   isPaid(status) ? '납부' : status === '미납' ? '미납' : '대기'
 
-/** What was paid for an order, the oldest first; those of one day in the order in which they were noted. */
+/** Payments of an order, oldest first; on the same day in the order of entry. */
 export const entriesOf = (payments: readonly OrderPayment[]): PaymentEntry[] =>
   payments
     .map((payment) => ({ ...payment, day: dayOf(payment.paymentDate || payment.created_at) }))
@@ -46,7 +46,7 @@ export const entriesOf = (payments: readonly OrderPayment[]): PaymentEntry[] =>
       type: payment.paymentType,
       amount: payment.paymentAmount,
       status: payment.paymentStatus || '대기',
-      // Whether an account has been paid, the bank alone says.
+      // Only the bank can confirm a payment to a virtual account.
       choices: PAYMENT_STATES.filter((state) => state !== '납부' || payment.paymentType !== '가상계좌'),
       memos: [{ key: payment.id, text: payment.memo ?? '' }],
     }))

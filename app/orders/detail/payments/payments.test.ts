@@ -8,7 +8,7 @@ import { usePayments } from './usePayments'
 
 afterEach(() => vi.restoreAllMocks())
 
-test('a payment is counted once, though its answer was lost and it is entered again', async () => {
+test('a payment is stored once if its response is lost and the user enters it again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   const received = { paymentAmount: 30_000, paymentDate: '2027-01-01' }
@@ -37,14 +37,14 @@ test('a payment is counted once, though its answer was lost and it is entered ag
   expect([payments.method, payments.paid]).toEqual(['카드', 60_000])
   const times = (path: string) => asked.filter(([on]) => on === path).length
   expect(times('POST /savePaymentHistory')).toBe(1)
-  // A second instalment by the same method changes nothing but the payments.
+  // Another payment with the same method doesn't change the order.
   const changes = times('PUT /order/:id/payment')
   give({ ...received, paymentAmount: 5_000 })
   await payments.choose('카드')
   expect([times('POST /savePaymentHistory'), times('PUT /order/:id/payment')]).toEqual([2, changes])
 })
 
-test('a payment form closes, though the payments are read again at the same moment', async () => {
+test('a payment form closes even if the payments are reloaded at the same time', async () => {
   const received = { paymentAmount: 30_000, paymentDate: '2027-01-01' }
   let isStored: boolean | undefined
   vi.spyOn($dialog, 'form').mockImplementation(async (_form, _props, { store }) => {
@@ -66,7 +66,7 @@ test('a payment form closes, though the payments are read again at the same mome
   await vi.waitFor(() => expect(isStored).toBe(true))
 })
 
-test('instalments of one day keep the order in which they were noted', () => {
+test('payments of one day keep the order of entry', () => {
   const cash = { paymentType: '현금', paymentStatus: '납부', paymentAmount: 10_000 }
   const paid = (id: number, paymentDate: string) => ({ ...cash, id, paymentDate })
   const newestFirst = [paid(4, '2027-01-01'), paid(3, '2027-01-05'), paid(2, '2027-01-01')]
@@ -80,7 +80,7 @@ test('instalments of one day keep the order in which they were noted', () => {
 test.each([
   ['an order', 0, 20_000],
   ['a cancelled order', 1, 0],
-])('what is still to be paid for %s', async (_, is_canceled, unpaid) => {
+])('unpaid amount of %s', async (_, is_canceled, unpaid) => {
   const bed = { id: 1, name: '침대', quantity: 1, buyprice: 50_000, selected_target: '구입' }
   const cash = { id: 1, paymentType: '현금', paymentStatus: '납부', paymentAmount: 30_000 }
   const flags = {
@@ -100,7 +100,7 @@ test.each([
   await vi.waitFor(() => expect([payments.paid, payments.unpaid]).toEqual([30_000, unpaid]))
 })
 
-test('a memo that a colleague has changed, too, is asked about', async () => {
+test('a memo that a colleague has changed, too, needs a confirmation', async () => {
   let memo = '계좌 안내'
   fakeServer({
     'GET /getPaymentHistory/:orderId': () => ({
@@ -111,7 +111,7 @@ test('a memo that a colleague has changed, too, is asked about', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValue('ok')
   const payments = effectScope().run(() => usePayments(createOrder(7, {}, { isOrder: true })))!
   memo = '입금 확인'
-  // The list may have been read again while the user typed.
+  // The list may be reloaded while the user types.
   await payments.load()
   const store = () => payments.setMemo(1, '계좌 재안내', '계좌 안내')
   expect([await store(), memo]).toEqual([false, '입금 확인'])

@@ -29,7 +29,7 @@ import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'
 
 export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
 
-/** How an order is paid, and what has been paid. */
+/** The payment method and the payments of an order. */
 export function usePayments(order: StoredOrderState) {
   const options = { silent: true }
   const load = coalesce(read)
@@ -39,7 +39,7 @@ export function usePayments(order: StoredOrderState) {
     payments: () => orderAccountPayments(state.entries),
   })
   const state = reactive({
-    /** As the server has it. */
+    /** As stored on the server. */
     method: order.stored.payment || '현금',
     entries: [] as OrderPayment[],
     failed: false,
@@ -50,7 +50,6 @@ export function usePayments(order: StoredOrderState) {
         .filter(({ paymentStatus }) => isPaid(paymentStatus))
         .reduce((sum, { paymentAmount }) => sum + (Number(paymentAmount) || 0), 0),
     ),
-    /** For a cancelled order nobody owes anything. */
     unpaid: computed((): number =>
       order.stored.is_canceled ? 0 : Math.max(0, sumOfLines(order.lines).total - state.paid),
     ),
@@ -81,29 +80,29 @@ export function usePayments(order: StoredOrderState) {
     await accounts.follow()
   }
 
-  async function store(payment: string): Promise<void> {
+  async function storeMethod(payment: string): Promise<void> {
     await ask('PUT /order/:id/payment', { id: order.id, payment })
     state.method = payment
     order.notify.paymentUpdated(payment)
   }
 
   /**
-   * Cash and card are asked what was received; the method changes even if that cannot be stored, and the user is told.
-   * Where payments are shown, pressing the method of the order records a further one.
+   * For cash and card, the user enters the received payment. If the server refuses it, the method still changes. Pressing
+   * the current method again records another payment, except for claims.
    */
   async function choose(method: string): Promise<void> {
     const isNew = method !== state.method
     const isReceived = method === '현금' || method === '카드'
     if (state.isChanging || (!isNew && (!isReceived || isClaimKind(order.kind)))) return
     if (isReceived) {
-      const look = { title: '결제 금액 입력', ok: '저장', cancel: '취소' }
+      const texts = { title: '결제 금액 입력', ok: '저장', cancel: '취소' }
       const record = (received: ReceivedPayment) => recordReceived(method, received, isNew)
-      if (!(await $dialog.form<ReceivedPayment>(PaymentForm, { method }, { ...look, store: record }))) return
+      if (!(await $dialog.form<ReceivedPayment>(PaymentForm, { method }, { ...texts, store: record }))) return
     }
     if (!isNew) return
     state.isChanging = true
     try {
-      await store(method)
+      await storeMethod(method)
       const description = `${method}(으)로 결제 수단이 변경되었습니다.`
       $toast.success('결제 수단 변경 완료', description)
     } catch (error) {
@@ -113,7 +112,7 @@ export function usePayments(order: StoredOrderState) {
     }
   }
 
-  /** Answers whether the form has done its work: what may be stored is sent from there once more, and found. */
+  /** Returns whether the form can close. If the outcome is unknown it stays open, so that the user can retry. */
   async function recordReceived(paymentType: string, received: ReceivedPayment, isNew: boolean) {
     const title = '결제 이력 저장 실패'
     try {
@@ -131,7 +130,7 @@ export function usePayments(order: StoredOrderState) {
     return true
   }
 
-  /** A virtual account was sent to the customer: its payment waits for the money. */
+  /** Records the pending payment for a virtual account that was sent to the customer. */
   async function recordAccount(sent: AccountSentForOrder): Promise<void> {
     const payment = {
       orderId: order.id,
@@ -142,7 +141,7 @@ export function usePayments(order: StoredOrderState) {
       memo: accountMemo('가상계좌', sent.vano, sent.bank),
     }
     if (!(await storeSentPayment({ on: 'POST /savePaymentHistory', payment }))) return
-    await store('가상계좌').catch(logMethodFault)
+    await storeMethod('가상계좌').catch(logMethodFault)
     await accounts.identify(sent)
   }
 
@@ -203,17 +202,17 @@ export function usePayments(order: StoredOrderState) {
     await $dialog.alert('success', '삭제 완료', '결제 이력이 삭제되었습니다.')
   }
 
-  async function begin(): Promise<void> {
+  async function start(): Promise<void> {
     if (!isClaimKind(order.kind) || hasAccounts()) await load()
-    // An order that was never given a method follows the account that it was sent.
+    // "현금" is the default, so an order with payments by virtual account only has never had a method set.
     const isOnlyAccounts =
       state.entries.length && state.entries.every((one) => one.paymentType === '가상계좌')
     if (state.method === '현금' && isOnlyAccounts) {
-      await store('가상계좌').catch(logMethodFault)
+      await storeMethod('가상계좌').catch(logMethodFault)
     }
     await accounts.follow()
   }
-  void begin()
+  void start()
 
   return state
 }

@@ -4,7 +4,7 @@ import type { OrderLine } from '@/core/order/line'
 import { lineOfKept } from '@/core/order/line-sources'
 import type { OrderFields } from '../../shared/order-fields'
 
-/** Edits of a stored order wait for the same user when the session ends or the program does. */
+/** Unsaved edits of a stored order. They are kept for the user when the session or the program ends. */
 interface Edits<Base> {
   base: Base
   fields: OrderFields
@@ -15,7 +15,7 @@ type Page = 'order-detail' | 'rental-detail'
 
 const WHAT = '주문서 수정'
 const ownKeys = () => `orderEdits_${$globalState.id}@${companyKey()}_`
-/** Orders that a page shows now. */
+/** Storage keys of the orders that are open now. */
 const open = new Set<string>()
 
 export function keepEdits<Base>(
@@ -30,7 +30,7 @@ export function keepEdits<Base>(
     return { base: base.value, fields, lines, memo }
   }
 
-  /** Before the order is taken from the server: what was changed meanwhile is then merged as always. */
+  /** Must run before the order is loaded, so that changes on the server are merged with the edits. */
   async function restore(id: number) {
     if (kept) return
     const key = `${own}${page}_${id}`
@@ -54,7 +54,7 @@ export function keepEdits<Base>(
   return { restore, clear: () => kept?.clear() }
 }
 
-/** The pages that were cut off come back, one after the other. */
+/** Reopens the orders with kept edits, one after the other. */
 export async function reopenEdited(): Promise<void> {
   const own = ownKeys()
   for (const key of Object.keys(localStorage)) {

@@ -14,7 +14,7 @@ import { mergeLines } from './merge-lines'
 const server = await startForTest()
 afterAll(() => server.close())
 
-test('a line of any kind that changes while the order is stored is the stored one, and not ordered twice', async () => {
+test('a line edited during the save is matched with its stored line and not ordered twice', async () => {
   const ask = async (on: string, fields?: object) => (await server.ask(on, fields, 'admin')).body
   const { orderId } = await ask('POST /order', { name: '김하늘', products: [] })
   const insured = { id: 700, pitem: '당뇨용품(E)', pname: '채혈침', pcode: 'E1', buy_price: 10 }

@@ -5,7 +5,7 @@ import { toSentLines, type SentLine } from '../../shared/sent-lines'
 
 type Named<Line> = Record<string, Line | undefined>
 
-/** A save may number the lines anew: each is known by its item, the second of an item as its second. */
+/** A save can change the numbers of lines, so each is identified by its item and a counter for equal items. */
 function byItem(lines: readonly SentLine[]): Named<SentLine> {
   const counts: Record<string, number> = {}
   return Object.fromEntries(
@@ -22,7 +22,7 @@ const renamed = (lines: Named<SentLine>, from: string, to: string): Named<SentLi
   Object.fromEntries(Object.entries(lines).map(([name, line]) => [name === from ? to : name, line]))
 
 const isPortable = ({ item }: OrderLine) => wordsOf(item).includes('휴대')
-/** A patient has one concentrator of a kind: another one takes its place. */
+/** A patient has one home and one portable concentrator, so another one of the same type is its replacement. */
 const canReplace = (one: OrderLine | undefined, other: OrderLine | undefined) =>
   [one, other].every((line) => line && isOneDevice(line.item)) && isPortable(one!) === isPortable(other!)
 const canReplaceHeld = (one: OrderLine | undefined, other: OrderLine | undefined) =>
@@ -40,8 +40,8 @@ function lineText(line: OrderLine | undefined, device = ''): string {
 }
 
 /**
- * The lines after somebody else has stored the same order, each as `mergeEdits` has it. What has been collected meanwhile
- * is history: whatever was typed there, it is no longer ordered.
+ * Merges edited lines with those that a colleague has stored since, each by `mergeEdits`. Edits of a line that was
+ * collected since are discarded.
  */
 export function mergeLines(
   base: readonly SentLine[],
@@ -68,11 +68,11 @@ export function mergeLines(
       others = renamed(others, swap[1], name)
       continue
     }
-    // Replaced here, removed there: only items with a number of their own have a barcode.
+    // Replaced here, removed there. The barcode shows that the removed line was a device.
     const by = added(own).find((one) => !others[one] && isOneDevice(shown(own[one])!.item))
     if (by && !own[name] && before[name]!.options.bcode.some(Boolean)) own = renamed(own, by, name)
   }
-  // So are two devices that were added at the same time.
+  // Two devices that were added at the same time are compared, too.
   for (const from of added(own).filter((one) => !others[one])) {
     const to = added(others).find((one) => !own[one] && canReplaceHeld(shown(own[from]), shown(others[one])))
     if (to) own = renamed(own, from, to)
@@ -80,7 +80,7 @@ export function mergeLines(
 
   const missing: Named<SentLine> = {}
   for (const name of Object.keys({ ...before, ...others })) missing[name] = undefined
-  /** Devices that were replaced here and collected there, with what takes their place. */
+  /** Devices that were replaced here and collected there, with their replacements. */
   const replaced: [name: string, by: SentLine][] = []
   for (const [name, sent] of Object.entries(others)) {
     const line = shown(sent)
@@ -90,13 +90,13 @@ export function mergeLines(
       if (by && isHeld(before) && !isHeld(own)) replaced.push([name, own[by]!])
       own[name] = before[name]
     }
-    // Kept here, it is still the stored line.
+    // The edited line gets the number of the stored one.
     const kept = shown(own[name])
     if (line && kept) kept.num = line.num
   }
   const found = mergeEdits({ ...missing, ...before }, { ...missing, ...own }, { ...missing, ...others })
   for (const [name] of replaced) found.base[name] = before[name]
-  // In the order in which they are stored, so that a device that took another's place stands there.
+  // In stored order, so that a replacement appears in the place of the old device.
   const names = Object.keys({ ...others, ...own, ...before })
   const present = (lines: Named<SentLine>) => names.flatMap((name) => lines[name] ?? [])
   return {

@@ -3,7 +3,7 @@ import { readOrderDocuments } from '@/core/order/order-documents'
 import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from './stored-order'
 
-/** What the screens are given that make papers of the order; a finished one is filed with its documents. */
+/** Props for screens that make documents of the order. The finished PDF is stored with the order. */
 export const documentProps = (order: StoredOrderState) => ({
   orderId: order.id,
   kind: order.kind,
@@ -14,7 +14,7 @@ export const documentProps = (order: StoredOrderState) => ({
 
 const serializeLines = (lines: StoredOrderState['lines']) => JSON.stringify(toSentLines(lines, 'stored'))
 
-/** Tax documents of the order. What they are over is stored first: a quantity that was only typed is no sale yet. */
+/** Opens the order's tax documents. They must match the stored lines, so unsaved lines are saved first. */
 export async function openOrderDocuments(order: StoredOrderState): Promise<void> {
   if (serializeLines(order.lines) !== serializeLines(order.storedLines)) {
     const answer = await $dialog.confirm({
@@ -29,7 +29,7 @@ export async function openOrderDocuments(order: StoredOrderState): Promise<void>
   await openScreen('order-documents', documentProps(order))
 }
 
-/** A text message or fax to the customer. The order's documents can go along, whatever kind of order it is. */
+/** Opens a text message or fax to the customer. The order's documents can be attached. */
 export async function openMessage(order: StoredOrderState): Promise<void> {
   const files = await readOrderDocuments(order.id, { silent: true }).catch(() => {
     $toast.warning('주문서에 등록된 파일을 불러오지 못했습니다')

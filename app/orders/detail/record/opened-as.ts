@@ -2,15 +2,15 @@ import type { Repair, SaleReturn } from '@bridge/server'
 import { ask } from '@/core'
 
 /**
- * A return or a repair is an order of its own that belongs to the one it was made from. Its page shows that source order;
- * the return or repair is only what it was opened as.
+ * Returns and repairs are orders with their own numbers, which belong to the original order. Their page shows the
+ * original order.
  */
 export type OpenedAs =
   { as: 'order' } | { as: 'return'; request: SaleReturn } | { as: 'repair'; request: Repair }
 
 const ALL = { startDate: '1999-01-01', endDate: '2099-12-31' }
 
-/** The order to show for a number out of any list, and what it was opened as. A repair wins over a return. */
+/** Finds the order to show for a number from any list. If it matches a repair and a return, the repair is used. */
 export async function resolveOrder(given: number): Promise<{ id: number; opened: OpenedAs }> {
   const options = { silent: true }
   const [returns, repairs] = await Promise.all([

@@ -14,7 +14,7 @@ const line = (fields: object = {}) =>
 let stored: StoredOrder, products: StoredLine[], sent: Record<string, any>[]
 let returns: object[], repairs: object[]
 let failing = false
-/** It is stored, and nobody hears of it. */
+/** The server stores the order, but its response is lost. */
 let isLost = false
 
 const news = {} as OrderEvents
@@ -56,18 +56,18 @@ afterEach(() => vi.restoreAllMocks())
 
 test.each([
   ['an order', 7, 7, 'order'],
-  ['a return by its own order', 50, 7, 'return'],
-  ['a repair by its own order', 60, 8, 'repair'],
-  // Records of returns are counted by themselves: return 12 is not order 12.
-  ['an order that has the number of a return record', 12, 12, 'order'],
-])('%s opens the order it belongs to', async (_, given, id, as) => {
+  ['a return by its order number', 50, 7, 'return'],
+  ['a repair by its order number', 60, 8, 'repair'],
+  // Returns also have record numbers: return record 12 is not order 12.
+  ['an order with the same number as a return record', 12, 12, 'order'],
+])('%s opens the original order', async (_, given, id, as) => {
   returns = [{ return_id: 12, return_order_id: 50, original_order_id: 7 }]
   repairs = [{ as_id: 13, as_order_id: 60, order_id: 8 }]
   const order = await open(given)
   expect([order.phase, order.id, order.opened.as]).toEqual(['ready', id, as])
 })
 
-test('the order of a withdrawn return can still be read', async () => {
+test('the order of a withdrawn return can still be loaded', async () => {
   returns = [{ return_id: 12, return_order_id: 50, original_order_id: 7 }]
   const order = await open(50)
   returns = []
@@ -77,7 +77,7 @@ test('the order of a withdrawn return can still be read', async () => {
   expect([order.id, order.fields.email]).toEqual([7, 'new@example.kr'])
 })
 
-test('an order that could not be read saves nothing and can be read again', async () => {
+test('an order that failed to load cannot be saved, but reloaded', async () => {
   failing = true
   const order = await open()
   expect([order.phase, await order.save(), sent]).toEqual(['failed', false, []])
@@ -86,7 +86,7 @@ test('an order that could not be read saves nothing and can be read again', asyn
   expect([order.phase, order.fields.name, order.isChanged]).toEqual(['ready', '김하늘', false])
 })
 
-test('a quantity that was only typed is not invoiced', async () => {
+test('an unsaved quantity is not invoiced', async () => {
   registerScreens({ 'order-documents': () => Promise.resolve({ default: {} }) })
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValueOnce('ok')
   const order = await open()
@@ -98,7 +98,7 @@ test('a quantity that was only typed is not invoiced', async () => {
   expect([question.mock.calls.length, sent[0].products]).toMatchObject([2, [{ quantity: 3 }]])
 })
 
-test('what others have changed meanwhile stays; what was typed here is stored', async () => {
+test('a save stores the edits and keeps the changes by others', async () => {
   const order = await open()
   order.fields.phone1 = '010-3333-4444'
   setQuantity(order.lines[0], 3)
@@ -116,9 +116,9 @@ test('what others have changed meanwhile stays; what was typed here is stored', 
 })
 
 test.each([
-  ['stored on a yes', 'ok' as const, 1],
-  ['kept here on a no', null, 0],
-])('the same changed twice is asked about: %s', async (_, answer, times) => {
+  ['confirmed', 'ok' as const, 1],
+  ['cancelled', null, 0],
+])('a field that both changed needs a decision: %s', async (_, answer, times) => {
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
   const order = await open()
   order.fields.name = '김하늘A'
@@ -127,7 +127,7 @@ test.each([
   expect(question.mock.calls[0][0].html).toMatch(/고객성함.*김하늘B.*김하늘A/)
   expect([sent.length, order.fields.name]).toEqual([times, times ? '김하늘B' : '김하늘A'])
   if (answer) return
-  // A no decides nothing, however often the order is read before the next save.
+  // After a cancel the next save asks again, even if the order was reloaded.
   await order.load()
   await order.save()
   expect([question.mock.calls.length, sent.length]).toEqual([2, 0])
@@ -137,14 +137,14 @@ const sky = { name: '김하늘', number: '1', address: '서울 1', addressnum: '
 const sea = { name: '이바다', number: '2', address: '부산 2', addressnum: '02', addressdetail: '' }
 test.each<[string, mine: object, theirs: object, result: object, asked: string[]]>([
   [
-    "another customer has nothing of the last one's",
+    'a new customer gets no data of the last one',
     sea,
     { guardname: '김별', phone2: '02-1', address2: '서울 9' },
     { ...sea, guardname: '', phone2: '', address2: '' },
     ['보호자성함', '연락처2', '주소2'],
   ],
   [
-    'what was typed of the last customer is not written to the next',
+    'edits of the last customer are not stored with the next one',
     { email: 'a@b.kr' },
     sea,
     { ...sky, email: 'a@b.kr' },
@@ -158,7 +158,7 @@ test.each<[string, mine: object, theirs: object, result: object, asked: string[]
     [],
   ],
   [
-    'an address has no postcode of another one',
+    'an address gets no postcode of another one',
     { address: '서울 7', addressnum: '', addressdetail: '' },
     { addressnum: '09', guardname: '김별' },
     { address: '서울 7', addressnum: '', addressdetail: '', guardname: '김별' },
@@ -182,8 +182,8 @@ test.each<[string, edit: (lines: OrderLine[]) => unknown, device: number, asked:
   ['unchanged here', () => {}, 1_000_016, 0],
   ['with a note here', ([{ units }]) => (units[0].note = '소음'), 1_000_015, 1],
   ['removed here', (lines) => lines.splice(0), 1_000_016, 0],
-  ['swapped here, too', (lines) => lines.splice(0, 1, lineOfStored(unit(1_000_017, 'P-15'))), 1_000_017, 1],
-])('a device that a colleague has swapped goes out once: %s', async (_, edit, id, times) => {
+  ['also replaced here', (lines) => lines.splice(0, 1, lineOfStored(unit(1_000_017, 'P-15'))), 1_000_017, 1],
+])('a device that a colleague has replaced is rented once: %s', async (_, edit, id, times) => {
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   products = [unit(1_000_015, 'H-15')]
   const order = await open()
@@ -197,9 +197,9 @@ test.each<[string, edit: (lines: OrderLine[]) => unknown, device: number, asked:
 })
 
 test.each([
-  ['an order without one', []],
+  ['an order without a device', []],
   ['an order whose device a colleague has collected', [unit(1_000_015, 'H-15', { quantity: -1 })]],
-])('two devices that both add to %s are asked about, and one goes out', async (_, collected) => {
+])('if two users add a device to %s, only the chosen one is rented', async (_, collected) => {
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   products = collected.map((one) => ({ ...one, quantity: 1 }))
   const order = await open()
@@ -217,7 +217,7 @@ test.each<[string, 'ok' | null, string, times: number]>([
   ['삭제됨', 'ok', 'P-15', 1],
   ['삭제됨', null, 'P-15', 2],
 ])(
-  'a device that takes the place of one that is gone (%s) goes out only on a yes: %s %s',
+  'the replacement of a removed device (%s) is rented only after a confirmation: %s %s',
   async (state, answer, kept, times) => {
     const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
     products = [unit(1_000_015, 'H-15', { options: { bcode: ['H-15'] } })]
@@ -238,7 +238,7 @@ test.each<[string, 'ok' | null, string, times: number]>([
   },
 )
 
-test('every line stays as whoever changed it left it; one that both changed is asked about', async () => {
+test('each line keeps the change of its user; a line that both changed needs a decision', async () => {
   const device = line({ id: 2, b_product_id: 1_000_006, name3: 'HC-500', quantity: 1 })
   const tube = line({ id: 3, b_product_id: 1_000_007, name3: '튜브' })
   products = [line(), device, tube]
@@ -247,7 +247,7 @@ test('every line stays as whoever changed it left it; one that both changed is a
   order.lines[1].price = 5
   order.lines.splice(2, 1)
   const fan = line({ id: 9, b_product_id: 1_000_008, name3: '팬' })
-  // A colleague collected the device and added something; the lines have new numbers since.
+  // A colleague has collected the device and added a line; all lines have new numbers.
   products = [line({ id: 11 }), { ...device, id: 12, quantity: -1 }, { ...tube, id: 13 }, fan]
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   expect([await order.save(), question.mock.calls]).toEqual([true, []])
@@ -265,7 +265,7 @@ test('every line stays as whoever changed it left it; one that both changed is a
   expect(question.mock.calls[0][0].html).toMatch(/품목 마스크.*400.*300/)
 })
 
-test('what is asked before a save concerns the order as it is now', async () => {
+test('hooks before a save see the latest version of the order', async () => {
   const order = await open()
   order.fields.email = 'a@b.kr'
   order.onSaving(async () => !order.stored.is_canceled)
@@ -273,7 +273,7 @@ test('what is asked before a save concerns the order as it is now', async () => 
   expect([await order.save(), sent]).toEqual([false, []])
 })
 
-test('a save whose answer was lost is done, and no colleague is blamed for it', async () => {
+test('a save whose response is lost succeeds without a conflict', async () => {
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   const order = await open()
   isLost = true
@@ -283,7 +283,7 @@ test('a save whose answer was lost is done, and no colleague is blamed for it', 
   expect([await order.save(), stored.email, confirm.mock.calls]).toEqual([true, 'newer@example.kr', []])
 })
 
-test('a period that ends before it begins is not stored, unless it was stored so before', async () => {
+test('an edited period that ends before it starts is not saved', async () => {
   stored = { ...stored, oxygen_start: '2026-05-01', oxygen_end: '2026-04-01', rental_start: '2026-03-02' }
   const order = await open()
   order.fields.rental_end = '2026-03-01'
@@ -295,14 +295,14 @@ test('a period that ends before it begins is not stored, unless it was stored so
   expect(await order.save()).toBe(true)
 })
 
-test('reading the order again keeps what was typed, and a region can end a save', async () => {
+test('a reload keeps unsaved edits, and a region can cancel a save', async () => {
   const order = await open()
   order.fields.email = 'a@b.kr'
   stored = { ...stored, phone2: '02-1' }
   products = [line(), line({ id: 2, quantity: -1 })]
   await order.load()
   expect([order.fields.email, order.fields.phone2, order.lines.length]).toEqual(['a@b.kr', '02-1', 2])
-  // A device that took another's place stands there.
+  // A replacement appears in the place of the old device.
   products = [line({ b_product_id: 1_000_009 }), line({ id: 2, quantity: -1 })]
   await order.load()
   expect(order.lines.map(({ num }) => num)).toEqual([1, 2])
@@ -310,7 +310,7 @@ test('reading the order again keeps what was typed, and a region can end a save'
   expect([await order.save(), sent, order.isChanged]).toEqual([false, [], true])
 })
 
-test('edits that were cut off wait for the next opening, until they are stored', async () => {
+test('unsaved edits are restored when the order is opened again, until they are saved', async () => {
   const kept = () => localStorage.getItem(`orderEdits_${$globalState.id}@${companyKey()}_order-detail_7`)
   const same = async (texts: string[]) => texts
   vi.stubGlobal('DesktopBridge', { protectSecrets: same, revealSecrets: same })

@@ -27,7 +27,7 @@ import { mergeLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from '../../shared/order-fields'
 
-/** What the page tells its opener. */
+/** Events for the component that opened the page. */
 export interface OrderEvents {
   orderUpdated: () => void
   paymentUpdated: (payment: string) => void
@@ -48,9 +48,9 @@ const NO_EVENTS: OrderEvents = {
   closeAsModal() {},
 }
 
-/** How the edits are stored, and what the user then reads. */
+/** How edits are saved, with the messages for the user. */
 export interface OrderStoring {
-  /** `now` is the order as it stands on the server, `before` as it was when these edits began. */
+  /** `now`: the order on the server. `before`: the version that the edits are based on. */
   send: (
     id: number,
     edited: Stored,
@@ -65,7 +65,7 @@ export interface OrderStoring {
 }
 type Stored = ReturnType<typeof comparable>
 
-/** Everything that staff can change of an order. */
+/** Saves all editable fields of an order. */
 const wholeOrder: OrderStoring = {
   send: (id, { lines, ...fields }, now, before, request) =>
     ask(
@@ -102,24 +102,24 @@ const flagsIn = ({
   hasRentalProduct,
 })
 const linesOf = (products: StoredLine[]) => products.map(lineOfStored)
-/** An order as it would be sent: so two states of it are compared. */
+/** The order as it would be sent, for comparing two versions. */
 const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentLines(lines, 'stored') })
 
 /**
- * The stored order that the page shows, and its edits. Every region reads and writes `fields` and `lines`; what a region
- * keeps for itself (payments, documents, memos ...) it loads by `order.id` when the order is `ready`.
+ * The stored order that the page shows, with its edits. All regions read and write `fields` and `lines`. Each region loads
+ * its other data (payments, documents, memos) by `order.id` once the order is `ready`.
  */
 export function createOrder(
-  /** Also the number of a return or a repair, unless it is known to be an order's (`isOrder`). */
+  /** Number of an order, a return or a repair. With `isOrder`, it is always an order's. */
   given: number,
   events: Partial<OrderEvents>,
   { storing = wholeOrder, isOrder = false }: { storing?: OrderStoring; isOrder?: boolean } = {},
 ) {
   const notify = { ...NO_EVENTS, ...events }
   const stored = shallowRef<StoredOrder>({ num: given })
-  /** As last read from the server, or saved. What differs from it is unsaved. */
+  /** As last loaded or saved. Any difference from it is unsaved. */
   const current = shallowRef(comparable({ fields: fieldsOf({}), lines: [] }))
-  /** What the edits began with, for the next merge. A conflict that was not decided stays open here. */
+  /** The version that the edits are based on, for the next merge. Undecided conflicts keep their old values here. */
   const base = shallowRef(current.value)
   const savingHooks: ((shown: StoredOrder) => Promise<boolean>)[] = []
   const savedHooks: (() => Promise<unknown>)[] = []
@@ -127,30 +127,29 @@ export function createOrder(
 
   const order = reactive({
     phase: 'loading' as 'loading' | 'ready' | 'failed',
-    /** Why it could not be read. */
     loadError: '',
-    /** Its own number, also where the page was opened with that of a return or a repair. */
+    /** The order's own number, even if the page was opened with that of a return or repair. */
     id: given,
     opened: { as: 'order' } as OpenedAs,
-    /** What it holds, by the server's word alone. */
+    /** Types of products in the order, as reported by the server. */
     flags: {} as OrderFlags,
     kind: computed((): OrderKind => orderKind(order.flags)),
     stored: computed(() => stored.value),
     fields: fieldsOf({}),
     lines: [] as OrderLine[],
-    /** As they are stored, without the edits. */
+    /** Without the edits. */
     storedLines: [] as OrderLine[],
-    /** The next memo, which is stored by itself. */
+    /** Text of the next memo, which is stored separately. */
     memo: '',
-    /** Of `fields` and `lines` alone. */
+    /** Whether `fields` or `lines` have unsaved edits. */
     isEdited: computed((): boolean => JSON.stringify(comparable(order)) !== JSON.stringify(current.value)),
     isChanged: computed((): boolean => order.isEdited || others.some((isChanged) => isChanged())),
     isSaving: false,
-    /** Something else is being done with it: the page stays open, and nothing begins beside it. */
+    /** Another operation is running: the page can't be closed, and no other operation can start. */
     isBusy: false,
     runExclusive,
     notify,
-    /** Files a paper with the order's documents; answers whether it is there. */
+    /** Stores a document with the order. Returns whether it is stored. */
     attachDocument: async (pdf: File): Promise<boolean> => {
       try {
         await storeOrderDocument(order.id, pdf, null, { silent: true })
@@ -164,15 +163,15 @@ export function createOrder(
     load,
     save,
     /**
-     * Asked before a save, in the order of registration: false ends it. A region that does its own thing with a change,
-     * such as the collection of devices, does it here. `shown` is the stored order as the user last saw it.
+     * Called before a save, in the order of registration; false cancels the save. A region can also handle an edit itself
+     * here, such as a collection of devices. `shown`: the stored order as the user last saw it.
      */
     onSaving: (hook: (shown: StoredOrder) => Promise<boolean>) => void savingHooks.push(hook),
-    /** Awaited after the order is stored and before the user reads so. */
+    /** Awaited after the save, before its success message. */
     onSaved: (hook: () => Promise<unknown>) => void savedHooks.push(hook),
     /** For the `before-close` of its page. */
     mayClose,
-    /** What a region holds and has not stored yet counts as changed, too. */
+    /** Adds a region's own unsaved data to `isChanged`. */
     trackChanges: (isChanged: () => boolean) => void others.push(isChanged),
   })
 
@@ -188,7 +187,7 @@ export function createOrder(
     return isClosing
   }
 
-  /** Takes what the server has now; what was changed here and not yet saved stays. Answers what both have changed. */
+  /** Merges the server's version with the unsaved edits. Returns the conflicts. */
   function mergeStored(reply: { order: StoredOrder; products: StoredLine[] }): Conflict[] {
     const { lines: storedBefore, ...before } = base.value
     const fields = mergeFields(before, { ...order.fields }, fieldsOf(reply.order))
@@ -203,15 +202,15 @@ export function createOrder(
   }
   const fetchOrder = () => ask('GET /orderDetail/:id', { id: order.id }, { silent: true })
 
-  /** A return or a repair is looked up each time, for how far it is; a plain order stays one. */
+  /** Returns and repairs are loaded each time, because their status can change. */
   const find = async () =>
     isOrder || (order.phase === 'ready' && order.opened.as === 'order')
       ? { id: order.id, opened: order.opened }
       : resolveOrder(given)
-  let turn = 0
-  /** Reads the order, at the start and after everything that changes it on the server. A late answer changes nothing. */
+  let lastLoad = 0
+  /** Loads the order, also after each change on the server. Outdated responses are ignored. */
   async function load(): Promise<void> {
-    const mine = ++turn
+    const thisLoad = ++lastLoad
     if (order.phase === 'failed') order.phase = 'loading'
     const options = { silent: true }
     const read = async (id: number) => {
@@ -221,7 +220,7 @@ export function createOrder(
       ])
       return { detail, flags: flags ?? flagsIn(detail.order) }
     }
-    // Nearly always the number is the order's own: it is read while that is found out.
+    // The number is almost always the order's own, so the order is loaded while this is checked.
     const known = order.id
     const own = read(known)
     own.catch(() => {})
@@ -229,12 +228,12 @@ export function createOrder(
       const { id, opened } = await find()
       const { detail, flags } = await (id === known ? own : read(id))
       if (order.phase !== 'ready') await kept.restore(id)
-      if (mine !== turn) return
+      if (thisLoad !== lastLoad) return
       Object.assign(order, { id, opened, flags })
       mergeStored(detail)
       order.phase = 'ready'
     } catch (error) {
-      if (mine !== turn || isReported(error)) return
+      if (thisLoad !== lastLoad || isReported(error)) return
       console.error('주문 데이터를 가져오는 중 오류가 발생했습니다:', (error as Error).message)
       if (order.phase === 'ready') return
       order.loadError = failureReason(error, '')
@@ -242,7 +241,7 @@ export function createOrder(
     }
   }
 
-  /** Does something with the order on the server, unless something is being done with it. */
+  /** Runs an operation on the order, unless another one or a save is running. */
   async function runExclusive<T>(work: () => Promise<T>): Promise<T | undefined> {
     if (order.isBusy || order.isSaving) return undefined
     order.isBusy = true
@@ -253,7 +252,7 @@ export function createOrder(
     }
   }
 
-  /** Answers whether the order is stored. Nothing typed is lost when it is not. */
+  /** Returns whether the order is saved. If not, all edits stay. */
   async function save(): Promise<boolean> {
     if (order.phase !== 'ready' || order.isSaving || order.isBusy) return false
     order.isSaving = true
@@ -263,7 +262,7 @@ export function createOrder(
         await $dialog.alert('error', storing.failed, fault)
         return false
       }
-      // What is asked before a save concerns the order as it is: a colleague may have cancelled it or collected devices.
+      // The hooks need the latest version: a colleague may have cancelled the order or collected devices.
       const shown = stored.value
       mergeStored(await fetchOrder())
       for (const hook of savingHooks) if (!(await hook(shown))) return false
@@ -288,11 +287,11 @@ export function createOrder(
       return { now: now.order, conflicts: mergeStored(now) }
     }
     return saveCompared(compare, async ({ now }, request) => {
-      // The first try has arrived after all: what differs now was typed meanwhile.
+      // The first request did arrive: any difference was typed since.
       if (sent && JSON.stringify(base.value) === JSON.stringify(sent)) return true
       sent = comparable(order)
       const reply = await storing.send(order.id, sent, now, base.value, request)
-      // What was typed while this ran is an edit of what is stored now.
+      // Input typed during the request is an edit of the version that is now stored.
       current.value = base.value = sent
       showStockWarnings(reply?.stockWarnings)
       return true
@@ -317,5 +316,5 @@ export type StoredOrderState = ReturnType<typeof createOrder>
 
 const key: InjectionKey<StoredOrderState> = Symbol('stored order')
 export const provideOrder = (order: StoredOrderState) => provide(key, order)
-/** The order of the page that this region belongs to. */
+/** The order of the surrounding page. */
 export const useOrder = (): StoredOrderState => inject(key)!

@@ -18,13 +18,13 @@ import { sentFields } from '../../shared/order-fields'
 import RequestForm, { type RequestChoice } from './RequestForm.vue'
 import StepForm from './StepForm.vue'
 
-const texts = ({ units }: OrderLine) => ({
+const optionsOf = ({ units }: OrderLine) => ({
   size: units.map(({ size }) => size),
   color: units.map(({ color }) => color),
   bcode: units.map(({ barcode }) => barcode),
   note: units.map(({ note }) => note),
 })
-const names = ({ item }: OrderLine) => ({
+const namesOf = ({ item }: OrderLine) => ({
   code: item.code,
   name: item.category,
   name1: item.subcategory,
@@ -33,7 +33,7 @@ const names = ({ item }: OrderLine) => ({
   name4: item.model,
 })
 
-/** What a refusal means where the server does not say, by its status. */
+/** Messages by HTTP status, for refusals without a reason. */
 type Refusals = Record<'title' | 400 | 404 | 409, string>
 const UNKNOWN = '알 수 없는 오류가 발생했습니다.'
 const RETURN_REFUSALS: Refusals = {
@@ -49,7 +49,7 @@ const REPAIR_REFUSALS: Refusals = {
   409: '이미 AS 접수된 주문서입니다.',
 }
 
-/** Goods that are returned or repaired: requests of their own, which belong to the order. */
+/** Creates and changes returns and repairs of the order. */
 export function useRequests(order: StoredOrderState) {
   const options = { silent: true }
 
@@ -97,10 +97,10 @@ export function useRequests(order: StoredOrderState) {
           },
           return_products: choice.lines.map((line, at) => ({
             ...sent[at],
-            ...names(line),
+            ...namesOf(line),
             id: line.item.num,
             quantity: -Math.abs(line.quantity || 1),
-            options: texts(line),
+            options: optionsOf(line),
             location: line.item.location,
             stock_quantity: line.item.stock,
           })),
@@ -167,7 +167,7 @@ export function useRequests(order: StoredOrderState) {
   }
 
   async function changeStep() {
-    // A colleague may have moved it on.
+    // A colleague may have changed the status.
     await order.load()
     const { opened } = order
     if (opened.as === 'order') return
@@ -218,7 +218,7 @@ export function useRequests(order: StoredOrderState) {
     } catch (error) {
       return showFailure(error, '오류', `${what} 취소 중 오류가 발생했습니다.`)
     }
-    // Where the page stays open for what was typed on it, it is the order's from now on.
+    // If the page stays open because of unsaved edits, it now shows the order itself.
     order.opened = { as: 'order' }
     if (opened.as === 'return') order.notify.closeReturnModal()
     else order.notify.closeAsModal()
