@@ -6,8 +6,8 @@ import {
   blankAnswers,
   detailsOf,
   displayName,
-  toRecord,
   removeClientDetails,
+  toRecord,
   type ClientDetails,
   type SearchRow,
 } from './answers'
