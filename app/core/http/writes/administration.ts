@@ -1,5 +1,5 @@
 import { digitsOf } from '../../text/digits'
-import { ask } from '../ask'
+import { sendRequest } from '../send-request'
 import { matches } from './compare-records'
 import type { RetryPolicies } from './retry-policy'
 
@@ -8,13 +8,13 @@ const silent = { silent: true }
 /** The company's staff, documents, shares and external services. */
 export const administrationWrites = {
   'POST /addManager': async ({ userId, name }) => {
-    const { data } = await ask('GET /getManagers', {}, silent)
+    const { data } = await sendRequest('GET /getManagers', {}, silent)
     return data.filter((one) => one.userId === userId && one.name === name).map(({ id }) => id)
   },
   /** Replaces the earlier image. */
   'POST /uploadCompanyImage': 'idempotent',
   'POST /uploadAssistiveDocument': async ({ file }) => {
-    const { data } = await ask('GET /getAssistiveDocuments/:companykey', {}, silent)
+    const { data } = await sendRequest('GET /getAssistiveDocuments/:companykey', {}, silent)
     return data.filter(({ original_name }) => original_name === file.name).map(({ key }) => key)
   },
   'POST /deleteAssistiveDocument': 'delete',
@@ -33,7 +33,11 @@ export const administrationWrites = {
   'POST /virtualaccount/remind_config': 'idempotent',
 
   'POST /announcements': async ({ title, content, type }) => {
-    const { data } = await ask('GET /announcements', { page: 1, limit: 100, type, search: title }, silent)
+    const { data } = await sendRequest(
+      'GET /announcements',
+      { page: 1, limit: 100, type, search: title },
+      silent,
+    )
     return data.announcements.filter(matches({ title, content })).map(({ id }) => id!)
   },
   'POST /partner/orders/:num/depositCheck': 'idempotent',
@@ -47,7 +51,7 @@ export const administrationWrites = {
   'POST /barobill/RegistCorp': 'manual',
   'POST /barobill/AddUserToCorp': 'manual',
   'POST /barobill/RegistBankAccountEx': async ({ bankAccountNum }) => {
-    const { data } = await ask('GET /barobill/getBarobillAccounts', {}, silent)
+    const { data } = await sendRequest('GET /barobill/getBarobillAccounts', {}, silent)
     return data
       .filter(({ account_no }) => digitsOf(account_no) === digitsOf(bankAccountNum))
       .map(({ account_no }) => account_no)

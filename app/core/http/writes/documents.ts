@@ -1,5 +1,5 @@
 import { digitsOf } from '../../text/digits'
-import { ask } from '../ask'
+import { sendRequest } from '../send-request'
 import { matches } from './compare-records'
 import type { RetryPolicies } from './retry-policy'
 
@@ -8,7 +8,7 @@ const silent = { silent: true }
 /** Documents, messages and faxes, and the address books for them. */
 export const documentWrites = {
   'POST /orderImageUpload/:orderId': async ({ orderId, images, documentType }) => {
-    const { data } = await ask('GET /getOrderImage/:orderId', { orderId }, silent)
+    const { data } = await sendRequest('GET /getOrderImage/:orderId', { orderId }, silent)
     return data.images
       .filter(({ fileName, originalname, tag }) => {
         const name = fileName || originalname
@@ -43,19 +43,19 @@ export const documentWrites = {
   'POST /popbill/statement/getMassPrintURL': 'read',
 
   'POST /addFaxAddress': async (address) => {
-    const { data } = await ask('GET /getFaxAddressBook', {}, silent)
+    const { data } = await sendRequest('GET /getFaxAddressBook', {}, silent)
     return data.filter(matches(address)).map((entry) => ({ key: entry.id, reply: { data: entry } }))
   },
   /** Existing numbers are skipped, so afterwards the book contains all of them. */
   'POST /bulkAddFaxAddress': async ({ entries }) => {
-    const { data } = await ask('GET /getFaxAddressBook', {}, silent)
+    const { data } = await sendRequest('GET /getFaxAddressBook', {}, silent)
     const known = new Set(data.map(({ fax_number }) => digitsOf(fax_number)))
     const inserted = entries.filter(({ fax_number }) => known.has(digitsOf(fax_number))).length
     const counts = { inserted, skipped: entries.length - inserted }
     return inserted ? [{ key: inserted, reply: { data: counts } }] : []
   },
   'POST /registerBranch': async ({ name, fax }) => {
-    const { data } = await ask('GET /getBranch', { query: name }, silent)
+    const { data } = await sendRequest('GET /getBranch', { query: name }, silent)
     return data
       .filter((branch) => branch.name === name && digitsOf(branch.fax) === digitsOf(fax))
       .map(({ num }) => num)

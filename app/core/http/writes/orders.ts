@@ -1,11 +1,12 @@
-import { ask } from '../ask'
+import { sendRequest } from '../send-request'
 import { indexKeys, linesText, matches, matchesAllFields } from './compare-records'
 import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
-const readOrder = (id: number | string) => ask('GET /orderDetail/:id', { id }, silent)
+const readOrder = (id: number | string) => sendRequest('GET /orderDetail/:id', { id }, silent)
 const isCancelled = async (orderId: number) => Boolean((await readOrder(orderId)).order.is_canceled)
-const readCollection = (orderId: number) => ask('GET /checkReturnStatus/:orderId', { orderId }, silent)
+const readCollection = (orderId: number) =>
+  sendRequest('GET /checkReturnStatus/:orderId', { orderId }, silent)
 
 /** Orders with their payments, memos, returns, repairs and collections. */
 export const orderWrites = {
@@ -23,25 +24,25 @@ export const orderWrites = {
   },
   'PUT /orderRestore/:id': {
     async isApplied({ id }) {
-      const { data } = await ask('GET /orderTrash', {}, silent)
+      const { data } = await sendRequest('GET /orderTrash', {}, silent)
       return !data.some(({ num }) => num === Number(id))
     },
   },
   'POST /separateClaim': {
     async isApplied({ oxygenDataId }) {
-      const { data } = await ask('GET /getAllOxygenPatients', {}, silent)
+      const { data } = await sendRequest('GET /getAllOxygenPatients', {}, silent)
       return data.some(({ num, receipt_type }) => num === oxygenDataId && receipt_type === '가정용')
     },
   },
   'POST /mergeOrders': {
     async isApplied({ sourceOrderIds }) {
-      const { data } = await ask('POST /orderDetailsBatch', { orderIds: sourceOrderIds }, silent)
+      const { data } = await sendRequest('POST /orderDetailsBatch', { orderIds: sourceOrderIds }, silent)
       return !data.length
     },
   },
 
   'POST /savePaymentHistory': async ({ orderId, memo, paymentStatus, ...payment }) => {
-    const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId }, silent)
+    const { data } = await sendRequest('GET /getPaymentHistory/:orderId', { orderId }, silent)
     // Other pages complete the memo and the status of a payment by virtual account.
     const isCompleted = payment.paymentType === '가상계좌'
     const stored = data.filter(matches(isCompleted ? payment : { ...payment, memo, paymentStatus }))
@@ -52,7 +53,7 @@ export const orderWrites = {
   'POST /notification/toggle-auto-send': 'idempotent',
 
   'POST /comment/:orderId': async ({ orderId, manager, text, files = [] }) => {
-    const { comment } = await ask('GET /comment/:orderId', { orderId }, silent)
+    const { comment } = await sendRequest('GET /comment/:orderId', { orderId }, silent)
     return comment
       .filter(matches({ manager, text }))
       .filter((memo) => (memo.files?.length ?? 0) === files.length)
@@ -60,7 +61,7 @@ export const orderWrites = {
   },
   'POST /comment/:orderId/:num': 'idempotent',
   'POST /createFeedback': async ({ orderId, ...feedback }) => {
-    const { data } = await ask('GET /getFeedback/:orderId', { orderId }, silent)
+    const { data } = await sendRequest('GET /getFeedback/:orderId', { orderId }, silent)
     return data.filter(matches(feedback)).map((reply) => ({ key: reply.id, reply: { data: reply } }))
   },
 
@@ -68,14 +69,14 @@ export const orderWrites = {
   'POST /checkAsStatus': 'read',
   'POST /registerReturnOrders': async ({ original_order_id, return_date, order_info }) => {
     const span = { startDate: return_date, endDate: return_date, returnSearch: order_info.name }
-    const { data } = await ask('GET /getReturnOrders', span, silent)
+    const { data } = await sendRequest('GET /getReturnOrders', span, silent)
     return data.filter(matches({ original_order_id })).map(({ return_id }) => return_id)
   },
   'POST /changeReturnOrderStatus': 'idempotent',
   'POST /registerAsOrders': async ({ order_id, as_start_date, as_request_note }) => {
     const { order } = await readOrder(order_id)
     const span = { startDate: as_start_date, endDate: as_start_date, asSearch: order.name ?? '' }
-    const { data } = await ask('GET /getAsOrders', span, silent)
+    const { data } = await sendRequest('GET /getAsOrders', span, silent)
     return data.filter(matches({ order_id, as_request_note })).map(({ as_id }) => as_id)
   },
 
@@ -93,13 +94,13 @@ export const orderWrites = {
   'POST /revokeCancelOrder': { isApplied: async ({ orderId }) => !(await isCancelled(orderId)) },
   'POST /thebill/returnTermination': {
     async isApplied({ orderId, memberId }) {
-      const { data } = await ask('GET /thebill/returnTermination', { orderId }, silent)
+      const { data } = await sendRequest('GET /thebill/returnTermination', { orderId }, silent)
       return (data.terminated ?? []).some((member) => member.memberId === memberId)
     },
   },
 
   'POST /claimReject': async ({ orderId, rejectCategory, rejectReason }) => {
-    const { data } = await ask('GET /claimReject/:orderId', { orderId }, silent)
+    const { data } = await sendRequest('GET /claimReject/:orderId', { orderId }, silent)
     return indexKeys(data.filter(matches({ rejectCategory, rejectReason })))
   },
   'POST /updateClaimDisplayStatus': 'idempotent',

@@ -1,5 +1,5 @@
 import type { CmsMember, DepositFields } from '@bridge/server'
-import { ask } from '../ask'
+import { sendRequest } from '../send-request'
 import { matches } from './compare-records'
 import type { RetryPolicies } from './retry-policy'
 
@@ -17,20 +17,22 @@ interface Sent {
 async function membersWith(sent: Sent): Promise<CmsMember[]> {
   const { memberId, memberName, bankCd, accountNo, accountName, idNo } = sent
   const isIt = matches({ memberId, memberName, accountNo, accountName, idNo })
-  const { data } = await ask('GET /thebill/getCmsMembers', {}, silent)
+  const { data } = await sendRequest('GET /thebill/getCmsMembers', {}, silent)
   return data.filter((member) => isIt(member) && Number(member.bank_cd) === Number(bankCd))
 }
 
 /** Numbers of the stored entries that equal one of these. */
 async function findDeposits(entries: readonly DepositFields[]) {
-  const { data } = await ask('GET /payment/getDeposits', {}, silent)
+  const { data } = await sendRequest('GET /payment/getDeposits', {}, silent)
   const contents = entries.map(matches)
   return (data ?? []).filter((one) => contents.some((isEqual) => isEqual(one))).map(({ num }) => num)
 }
 
 /** Within a day, `message_no` is unique. */
 async function withdrawalsOn(day: string) {
-  return (await ask('GET /thebill/getCmsWithdrawals', { startDate: day, endDate: day }, silent)).data ?? []
+  return (
+    (await sendRequest('GET /thebill/getCmsWithdrawals', { startDate: day, endDate: day }, silent)).data ?? []
+  )
 }
 const CANCELLED = [3, 4]
 

@@ -1,12 +1,14 @@
 import type { OxygenDevice } from '@bridge/server'
-import { ask } from '../ask'
+import { sendRequest } from '../send-request'
 import { matches, matchesAllFields } from './compare-records'
 import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
 const STOPPED = 2
-const readOrder = async (id: number | string) => (await ask('GET /orderDetail/:id', { id }, silent)).order
-const readDevices = async (search?: string) => (await ask('GET /getOxygenList', { search }, silent)).data
+const readOrder = async (id: number | string) =>
+  (await sendRequest('GET /orderDetail/:id', { id }, silent)).order
+const readDevices = async (search?: string) =>
+  (await sendRequest('GET /getOxygenList', { search }, silent)).data
 const isWith = (rentalId: unknown) => (device: OxygenDevice) =>
   String(device.oxy_status) === '1' && String(device.rental_id) === String(rentalId)
 
@@ -19,7 +21,7 @@ export const rentalWrites = {
     isApplied: async ({ orderId, ...change }) => matchesAllFields(change)(await readOrder(orderId)),
   },
   'POST /saveRentalHistory': async ({ orderId, type, memo, paymentType, paymentAmount }) => {
-    const { data } = await ask('GET /getRentalHistory/:orderId', { orderId }, silent)
+    const { data } = await sendRequest('GET /getRentalHistory/:orderId', { orderId }, silent)
     // Other pages complete the memo of a virtual account that was sent.
     const isCompleted = memo.startsWith('가상계좌 발송')
     const stored = data.filter(matches(isCompleted ? { type, paymentType, paymentAmount } : { type, memo }))
@@ -70,28 +72,28 @@ export const rentalWrites = {
   'POST /createOxygenHistory': async (entry) => {
     const { oxy_number, rental_id } = entry
     const subject = rental_id ? { rental_id } : { oxy_number: oxy_number ?? '' }
-    const { data } = await ask('GET /getOxygenHistory', subject, silent)
+    const { data } = await sendRequest('GET /getOxygenHistory', subject, silent)
     return data.filter(matches(entry)).map(({ num }) => num)
   },
   'POST /updateOxygenHistory': 'idempotent',
   'POST /createOxygenSchedule': async (schedule) => {
     const { oxy_number } = schedule
-    const { data } = await ask('GET /getOxygenSchedules', { oxy_number }, silent)
+    const { data } = await sendRequest('GET /getOxygenSchedules', { oxy_number }, silent)
     return data.filter(matches(schedule)).map(({ num }) => num)
   },
   'POST /updateOxygenSchedule': 'idempotent',
 
   'POST /addElectricDiscounts': async ({ targets }) => {
-    const { data } = await ask('GET /getElectricDiscounts', { search: '' }, silent)
+    const { data } = await sendRequest('GET /getElectricDiscounts', { search: '' }, silent)
     return data.filter((known) => targets.some((target) => matches(target)(known))).map(({ num }) => num)
   },
   'POST /addInspectionTargets': async ({ targets }) => {
-    const { data } = await ask('GET /getInspectionList', {}, silent)
+    const { data } = await sendRequest('GET /getInspectionList', {}, silent)
     return data.filter((known) => targets.some((target) => matches(target)(known))).map(({ num }) => num)
   },
   'POST /createRetrievalInspection': async (inspection) => {
     const { product_barcode } = inspection
-    const { data } = await ask('GET /getRetrievalInspections', { product_barcode }, silent)
+    const { data } = await sendRequest('GET /getRetrievalInspections', { product_barcode }, silent)
     return data.filter(matches(inspection)).map(({ num }) => ({ key: num, reply: { insertId: num } }))
   },
 

@@ -1,4 +1,4 @@
-import { ask } from '../ask'
+import { sendRequest } from '../send-request'
 import { matches } from './compare-records'
 import type { RetryPolicies } from './retry-policy'
 
@@ -27,7 +27,7 @@ export const stockWrites = {
   'POST /registerProducts': async (item) => {
     const { name0, name1, name2, name3, name4, code, company, bcode, price } = item
     const search = { page: 0, search: String(name3) }
-    const { contentsList } = await ask('POST /getProducts', search, silent)
+    const { contentsList } = await sendRequest('POST /getProducts', search, silent)
     const isIt = matches({ name0, name1, name2, name3, name4, code, company, bcode, price })
     return contentsList.filter(isIt).map(({ num }) => num)
   },
@@ -36,7 +36,7 @@ export const stockWrites = {
   'POST /registerDiabetesNhisProducts': 'manual',
 
   'POST /createCategory': async ({ category1_name, category2_name }) => {
-    const { data } = await ask('GET /getAllCategories', {}, silent)
+    const { data } = await sendRequest('GET /getAllCategories', {}, silent)
     return data
       .filter(({ name }) => name === category1_name)
       .flatMap(({ num, subcategories = [] }) =>
@@ -51,7 +51,7 @@ export const stockWrites = {
   'POST /deleteDrawingBackground': 'delete',
 
   'POST /createSet': async ({ name, categories }) => {
-    const { data } = await ask('GET /getSets', {}, silent)
+    const { data } = await sendRequest('GET /getSets', {}, silent)
     const isIt = ({ categories: stored }: (typeof data)[number]) =>
       stored.length === categories.length && categories.every((item, at) => matches(item)(stored[at]))
     return data

@@ -1,6 +1,6 @@
 import { digitsOf } from '../../text/digits'
 import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
-import { ask } from '../ask'
+import { sendRequest } from '../send-request'
 import { matches } from './compare-records'
 import type { RetryPolicies } from './retry-policy'
 
@@ -11,7 +11,7 @@ type Sent = VirtualAccountIssueRequest & { company: string }
 /** Finds requests for the same payment by the same customer. `keyOf` returns fields that a repetition changes. */
 const findRequests = (keyOf: (row: VirtualAccountRecord) => unknown[]) => async (sent: Sent) => {
   const { cusnm, mobile, payitemnm, payamt, company } = sent
-  const { data } = await ask(
+  const { data } = await sendRequest(
     'POST /virtualaccount/getlist',
     { ...always, search: cusnm.trim(), company },
     silent,
@@ -43,7 +43,7 @@ export const virtualAccountWrites = {
   ]),
   'POST /virtualaccount/delete': 'delete',
   'POST /virtualaccount/comments': async ({ vkey, company, txt, user_name }) => {
-    const { data } = await ask('GET /virtualaccount/comments', { vkey, company }, silent)
+    const { data } = await sendRequest('GET /virtualaccount/comments', { vkey, company }, silent)
     return (data ?? []).filter(matches({ txt, user_name })).map(({ id }) => id)
   },
   /** Only the response contains the result for each row. A second upload reports the existing ones. */
