@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
-import { $dialog, ask, dialogRequests, showFailure } from '@/core'
+import { $dialog, $notify, ask, dialogRequests, showFailure } from '@/core'
 import { dismissAllLayers } from '@/core/dialogs/layers'
 import { OUTCOME_UNKNOWN } from '@/core/http/error'
 import { editKey } from '@/core/http/waiting'
@@ -180,6 +180,49 @@ test('a run that pauses between its requests reports only its end', async () => 
   expect(told()).toEqual([])
   await pass(4)
   expect([told(), dialogRequests.length]).toEqual([['error: 발행 실패, 1건을 발행하지 못했습니다.'], 0])
+})
+
+test('the notification of a background run does not replace that of a save that the user has left', async () => {
+  async function save() {
+    const busy = $dialog.busy('저장 중...')
+    await ask('DELETE /thebill/deleteMember', { memberId: 'M1' }, silent).catch(() => {})
+    busy.close()
+  }
+  async function claim() {
+    await ask('PUT /updateFeedback/:id', { id: 1, readStatus: 1 }, silent)
+    $notify('success', '청구 완료')
+  }
+  show(() => h(UiButton, { onClick: save }, () => '저장'))
+  await press('저장')
+  const respondToSave = respond
+  await pass(11)
+  await press('나중에 알림 받기')
+  setTimeout(claim)
+  await pass(1)
+  respond()
+  await pass(1)
+  respondToSave(refusal(409, '출금이 남아 있습니다.'))
+  await pass(1)
+  expect(told()).toEqual(['error: 저장, 출금이 남아 있습니다.', 'success: 청구 완료, '])
+})
+
+test('work of the host after a read cannot be left, and its result is stored', async () => {
+  async function register() {
+    const busy = $dialog.busy('등록 중...')
+    const reply = ask('GET /thebill/getCmsWithdrawals', {}, silent)
+    respond()
+    await reply
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    busy.close()
+    await ask('PUT /updateFeedback/:id', { id: 1, readStatus: 1 }, silent)
+  }
+  show(() => h(UiButton, { onClick: register }, () => '등록'))
+  await press('등록')
+  await escape()
+  expect(dialogRequests).toHaveLength(1)
+  await pass(1)
+  expect(sent).toHaveLength(2)
+  respond()
 })
 
 test('what follows a dialog is done even if the user has left it while it stored', async () => {

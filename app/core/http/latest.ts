@@ -1,3 +1,5 @@
+import { runIn } from './operation'
+
 /**
  * Lets only the newest of several overlapping requests through: `const run = latest()`, then
  * `const reply = await run(ask(...))`. What comes after the `await` never runs for a superseded one.
@@ -39,5 +41,6 @@ export function coalesce<T>(run: () => Promise<T>): () => Promise<T> {
     next = undefined
     return (running = run().finally(() => (running = undefined)))
   }
-  return () => (running ? (next ??= running.then(begin, begin)) : begin())
+  const beginShared = () => runIn(undefined, begin)
+  return () => (running ? (next ??= running.then(beginShared, beginShared)) : begin())
 }

@@ -1,12 +1,15 @@
+import { currentOperation, runIn } from './operation'
+
 /** `const limit = createLimiter(6)`: of all tasks passed to `limit`, six run at once and the others wait. */
 export function createLimiter(maxRunning = 6) {
   let free = maxRunning
   const waiting: (() => void)[] = []
   return async <T>(work: () => Promise<T>): Promise<T> => {
+    const operation = currentOperation()
     if (free > 0) free--
     else await new Promise<void>((resolve) => waiting.push(resolve))
     try {
-      return await work()
+      return await runIn(operation, work)
     } finally {
       const next = waiting.shift()
       if (next) next()

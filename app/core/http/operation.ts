@@ -19,6 +19,8 @@ export interface Operation {
   /** Requests without a response. */
   reads: number
   writes: number
+  /** Those of `writes` that `lockingOperation` has assigned. */
+  guessed: number
   hasWritten: boolean
   /** Time of the last response. */
   respondedAt: number
@@ -38,7 +40,7 @@ export interface Operation {
 export const operations = shallowReactive(new Set<Operation>())
 
 let current: Operation | undefined
-/** Operations that show a busy button or dialog, the newest last. */
+/** Operations that show a busy button or dialog. */
 const locking: Operation[] = []
 
 /**
@@ -47,9 +49,30 @@ const locking: Operation[] = []
  */
 export const currentOperation = (): Operation | undefined => (getCurrentInstance() ? undefined : current)
 
-/** For writes, which may follow a timer or the conversion of a file. */
-export const lockingOperation = (): Operation | undefined =>
-  locking.findLast(({ state }) => state !== 'canceled')
+/**
+ * For writes that follow a timer, the host or the conversion of a file: the only busy operation that waits for no response of its
+ * own. In doubt there is none, because the write may be that of a background run.
+ */
+export function lockingOperation(): Operation | undefined {
+  const [operation, ...others] = new Set(
+    locking.filter((one) => one.state !== 'canceled' && one.reads + one.writes === one.guessed),
+  )
+  return others.length ? undefined : operation
+}
+
+/**
+ * Starts work that has waited for another operation, or that several share. Otherwise it would be aborted when the user leaves the
+ * other one.
+ */
+export function runIn<T>(operation: Operation | undefined, work: () => T): T {
+  const before = current
+  current = operation
+  try {
+    return work()
+  } finally {
+    current = before
+  }
+}
 
 /** Called after a response, for the code that waits for it. */
 export function resumeOperation(operation: Operation | undefined): void {
@@ -71,7 +94,7 @@ export function lockOperation(onLeave?: () => void): () => void {
     operation.locks--
     locking.splice(locking.lastIndexOf(operation), 1)
     // After a timer or work of the host the operation is unknown. What follows tells its outcome.
-    if (!current) resumeOperation(operation)
+    if (!current && operation.state !== 'canceled') resumeOperation(operation)
   }
 }
 
@@ -80,7 +103,8 @@ export const isUnlocked = (window = topLayer()): boolean =>
   [...operations].some(({ state, windows }) => state === 'left' && windows.includes(window!))
 
 /** Writes that would be interrupted by a logout. */
-export const isWriting = (): boolean => [...operations].some(({ writes }) => writes > 0)
+export const isWriting = (): boolean =>
+  [...operations].some(({ writes, user }) => writes > 0 && user === session.number)
 
 const CONTROLS = 'button, a, summary, input, select, textarea, [role=button], [role=menuitem], [role=option]'
 const MAX_LABEL = 24
@@ -111,6 +135,7 @@ function begin(event: Event): void {
       state: 'awaited',
       reads: 0,
       writes: 0,
+      guessed: 0,
       hasWritten: false,
       respondedAt: 0,
       locks: 0,

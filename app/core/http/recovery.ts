@@ -1,4 +1,5 @@
 import { getCurrentInstance, getCurrentScope, onActivated, onDeactivated, onScopeDispose } from 'vue'
+import { runIn } from './operation'
 
 interface Part {
   read: () => unknown
@@ -10,7 +11,7 @@ const failed = new Set<Part>()
 function retryFailed() {
   const due = [...failed].filter(({ isVisible }) => isVisible)
   for (const part of due) failed.delete(part)
-  for (const { read } of due) void read()
+  for (const { read } of due) runIn(undefined, read)
 }
 globalThis.addEventListener?.('online', retryFailed)
 

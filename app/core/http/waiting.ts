@@ -50,6 +50,8 @@ export const isInBackground = ({ writes, hasWritten }: Operation) => writes > 0 
 export function leave(operation: Operation): boolean {
   if (operation.state !== 'awaited' || !operations.has(operation)) return false
   if (!isInBackground(operation)) {
+    // Without a read to abort, the work would go on unseen.
+    if (!operation.reads) return false
     operation.state = 'canceled'
     operation.abort.abort()
   } else if (operation.isSlow) {
@@ -118,7 +120,8 @@ export async function sendAwaited<Reply>(
   send: (signal?: AbortSignal) => Promise<Reply>,
 ): Promise<Reply> {
   const isWrite = writeKey !== null
-  const operation = currentOperation() ?? (isWrite ? lockingOperation() : undefined)
+  const known = currentOperation()
+  const operation = known ?? (isWrite ? lockingOperation() : undefined)
   if (!operation) return send().finally(() => resumeOperation(undefined))
   if (operation.state === 'canceled') throw canceled()
   // After a write, lists are read again while the user goes on.
@@ -129,6 +132,7 @@ export async function sendAwaited<Reply>(
   if (isWrite) refuseRepeated(write)
   const kind = isWrite ? 'writes' : 'reads'
   operation[kind]++
+  if (!known) operation.guessed++
   if (!operations.has(operation)) Object.assign(operation, { waitsSince: Date.now(), isSlow: false })
   operations.add(operation)
   clock ??= setInterval(tick, 1000)
@@ -146,6 +150,7 @@ export async function sendAwaited<Reply>(
     throw error
   } finally {
     operation[kind]--
+    if (!known) operation.guessed--
     operation.hasWritten ||= isWrite
     operation.respondedAt = Date.now()
     writes.delete(write)
@@ -169,11 +174,3 @@ function end(operation: Operation): void {
   if (!reason) $notify('success', title, '처리가 완료되었습니다.', { details })
   else $notify(reason === OUTCOME_UNKNOWN ? 'warning' : 'error', title, reason, { details, stays: true })
 }
-
-/** Without an open window, Escape belongs to the page until the notice is shown. */
-if (typeof document !== 'undefined')
-  document.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
-    const operation = [...operations].findLast(({ state, isSlow }) => isSlow && state === 'awaited')
-    if (operation) leave(operation)
-  })
