@@ -1,7 +1,7 @@
 import { mdiFileDocumentMultipleOutline, mdiFileDocumentPlusOutline } from '@mdi/js'
 import { $dialog, type Choice } from '@/core'
 
-/** Asks for one of a few cards; the first one is marked unless another is named. Null when none was chosen. */
+/** Lets the user choose a card. Without a valid `defaultValue` the first one is preselected. Null if the user cancels. */
 export function chooseEntryType<Value extends string>(question: {
   title: string
   options: (Choice & { value: Value })[]
@@ -12,7 +12,7 @@ export function chooseEntryType<Value extends string>(question: {
   return $dialog.choose({ title, options, preset, ok: '선택' }) as Promise<Value | null>
 }
 
-/** Whether one record is entered or many at once. */
+/** Asks whether to enter one record or many at once. */
 export const chooseSingleOrBulk = (question: { title: string; singleDesc: string; bulkDesc: string }) =>
   chooseEntryType({
     title: question.title,

@@ -16,7 +16,7 @@ export function escapeHtml(value: unknown): string {
     : String(value).replace(/[&<>"']/g, (sign) => entities[sign])
 }
 
-/** The texts of such a dialog, one line for each paragraph. */
+/** Converts a dialog's markup to plain text, with one line per paragraph or table row. */
 export const plainText = (html: string): string =>
   new DOMParser()
     .parseFromString(html.replace(/<br>|<\/(p|div|tr|li)>/g, '$&\n'), 'text/html')

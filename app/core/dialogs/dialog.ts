@@ -14,7 +14,7 @@ interface AlertOptions {
   button?: string
   /** Closes by itself; such a message has no button. */
   brief?: boolean
-  /** False: a click outside does not close it, so that nobody misses the message. */
+  /** False: a click outside does not close it, so that the message is not missed. */
   closeOnBackdrop?: boolean
 }
 
@@ -170,7 +170,7 @@ export function settleDialog(id: number, answer: unknown) {
   const index = dialogRequests.findIndex((request) => request.id === id)
   if (index < 0) return
   const [request] = dialogRequests.splice(index, 1)
-  // What follows the answer belongs to the button that led to the question.
+  // Requests after the answer are named after the button that opened the dialog.
   const operation = currentOperation()
   if (operation && answer !== null && request.type !== 'busy') {
     operation.name = request.operation?.name || operation.name

@@ -1,7 +1,7 @@
 import * as pdf from 'pdfjs-dist'
 import script from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 
-/** The PDF library and the files that it loads; `core/pdf.ts` imports it on demand. */
+/** The PDF library and the files that it loads; `pdf.ts` imports it on demand. */
 
 /** Decoders for scans, character maps for Korean fonts that are not embedded, and symbol fonts. */
 const auxiliaryFiles = import.meta.glob<string>(

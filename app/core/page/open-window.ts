@@ -1,6 +1,6 @@
 import { $dialog } from '../dialogs/dialog'
 
-/** A window is named: the next document of its kind goes into the same one. */
+/** Opens a browser window. A later document with the same `name` replaces the content of that window. */
 export async function openWindow(address: string, name: string, width: number, height = 800): Promise<void> {
   const place = `left=${(screen.width - width) / 2},top=${(screen.height - height) / 2}`
   const features = `${place},width=${width},height=${height},scrollbars=yes,resizable=yes,toolbar=no,menubar=no,location=no,status=no`

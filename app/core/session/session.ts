@@ -9,7 +9,7 @@ import { isTokenValid, storedToken } from './token'
 import { companyKeyOf, isSuperadmin, SECRET_FIELDS, splitSecrets, type StoredUserInfo } from './user-record'
 
 /**
- * `number` increases with every new user: components keyed by it are created anew. `signedIn` follows the stored login.
+ * `number` increases with every new user: components keyed by it are recreated. `signedIn` follows the stored login.
  */
 export const session = reactive({ number: 1, signedIn: false })
 

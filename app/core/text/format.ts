@@ -16,7 +16,7 @@ export function formatPhoneNumber(value: unknown): string {
   return [digits.slice(0, area), ...groups].join('-')
 }
 
-/** A business registration number of ten digits as 3-2-5; anything else stays as it is. */
+/** A business registration number of ten digits as 3-2-5. Other text stays unchanged. */
 export function formatBnum(value: unknown): string {
   return String(value ?? '').replace(/^(\d{3})(\d{2})(\d{5})$/, '$1-$2-$3')
 }

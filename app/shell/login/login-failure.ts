@@ -12,7 +12,7 @@ function causeOf(error: HttpError): string {
 
 /**
  * The server's reason for refusing a login. Without one, `fault` with the cause and the server's address, which help
- * whoever installs the program.
+ * during installation.
  */
 export function loginFailure(error: unknown, fault: string): string {
   const { message } = refusalOf(error)

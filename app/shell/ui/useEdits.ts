@@ -131,7 +131,7 @@ export function useEdits<Row extends object>(
     name: (copy: Row, key: Key) => Row
     /** Called after new rows were saved, to read their server data. */
     reload: () => Promise<void>
-    /** The query of the rows in sight. */
+    /** The query of the shown rows. */
     query?: () => object | undefined
     /** Reads all rows of these queries for a comparison. */
     read?: (queries: ReadonlySet<object>) => Promise<readonly Row[]>

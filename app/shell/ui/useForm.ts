@@ -39,7 +39,7 @@ type Known<Found, Fields> =
 type Label = string | readonly [name: string, choices: readonly Option<string | number>[]]
 
 interface FormOptions<Fields extends object, Result, Found, Reads> {
-  /** Shown at once: a new record, or a stored one as it stands in a list. */
+  /** Shown at once: a new record, or a stored one as loaded by a list. */
   fields?: Fields
   /**
    * Reads the stored record, at the start unless there are `fields`, and again before each save: fields that only a colleague

@@ -194,7 +194,7 @@ export function useList<Row extends object, Filter extends object>(
     return question
   }
 
-  /** What `read` was asked for, and what it used of that. */
+  /** The query of the shown rows. `taken`: the names of the properties that `read` has used. */
   interface Listed {
     query: ListQuery & Filter
     taken: ReadonlySet<string>

@@ -43,7 +43,7 @@ export function usePopup({ open, anchor, popup, close, align }: PopupOptions) {
   function onPress(event: MouseEvent) {
     const target = event.target as Element
     if (popup.value?.contains(target) || anchor()?.contains(target)) return
-    // A list or dialog that was opened from this popup lies above it; a press there is not "outside".
+    // A list or dialog that was opened from this popup is above it; a click there is not "outside".
     const other = target.closest<HTMLElement>('[data-layer]')
     if (other && layer && Number(other.dataset.layer) > layer.order) return
     close()
