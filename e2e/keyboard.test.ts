@@ -324,3 +324,21 @@ test('Down in a search without results does not move to the next list', async ()
   await page.waitForTimeout(100)
   expect(await isFocused(search)).toBe(true)
 })
+
+test('after a deletion the next row has the focus', async () => {
+  for (const text of ['첫째', '둘째', '셋째'])
+    await ask(`POST /comment/${rental}`, { manager: '한지우', text })
+  await leaveWindows()
+  await program.open('/order')
+  await page.locator('main').first().focus()
+  for (const step of openOrder('한겨울')) await step()
+  const memo = (text: string) => page.locator('.MemoThread li', { hasText: text })
+  await memo('둘째').getByRole('button', { name: '삭제' }).press('Enter')
+  await button('삭제').last().press('Enter')
+  await memo('둘째').waitFor({ state: 'detached' })
+  await eventually(
+    () => memo('첫째').evaluate((one) => one.contains(document.activeElement)),
+    'the focus',
+    5000,
+  )
+})

@@ -1,4 +1,4 @@
-import { focusableIn, isFocusable } from './tab-stops'
+import { controlInPlaceOf, focusableIn, isFocusable, rememberPosition } from './tab-stops'
 
 export interface FocusMemory {
   element: HTMLElement | null
@@ -6,8 +6,14 @@ export interface FocusMemory {
 /** The element focused before each open frame. */
 const memories = new Set<FocusMemory>()
 
+function focusedElement() {
+  const element = document.activeElement as HTMLElement | null
+  if (element) rememberPosition(element)
+  return element
+}
+
 export function rememberFocus(): FocusMemory {
-  const memory = { element: document.activeElement as HTMLElement | null }
+  const memory = { element: focusedElement() }
   memories.add(memory)
   return memory
 }
@@ -21,9 +27,10 @@ export function returnFocus(memory: FocusMemory, frame: Element | null) {
   const at = document.activeElement
   if (at && at !== document.body && !frame?.contains(at)) return
   const { element } = memory
-  // The element may be gone, like a deleted row: the frame or page below then takes the focus.
   const isThere = element?.isConnected && element !== document.body
-  const place = isThere ? element : (topFrame(frame) ?? document.querySelector('main'))
+  // After a deletion the next row takes the focus. Without a list, the frame or page below does.
+  const next = isThere ? element : element && controlInPlaceOf(element)
+  const place = next ?? topFrame(frame) ?? document.querySelector('main')
   ;(place as HTMLElement | null)?.focus({ preventScroll: true })
 }
 
@@ -56,7 +63,7 @@ export function focusFirstError(): boolean {
 
 /** Remembers the focus, which is lost when the element is disabled. The returned function restores it. */
 export function rememberPlace(): () => void {
-  const place = document.activeElement as HTMLElement | null
+  const place = focusedElement()
   return () => {
     if (!place?.isConnected) return
     if (document.activeElement === document.body) return place.focus({ preventScroll: true })

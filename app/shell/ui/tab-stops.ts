@@ -28,6 +28,36 @@ const ITEM = ':is(button, a, tr, [role=button], [type=checkbox]):not([data-typed
  */
 const groupOf = (element: Element) => (element.matches(ITEM) ? element.closest('[data-arrows]') : null)
 
+interface Position {
+  group: Element
+  row: Element | null
+  list: Element
+  index: number
+}
+const positions = new WeakMap<Element, Position>()
+const rowOf = (element?: Element) => element?.closest('tr, li') ?? null
+
+/** For `controlInPlaceOf`, while the item still exists. */
+export function rememberPosition(element: HTMLElement) {
+  const group = groupOf(element)
+  if (!group) return
+  const row = rowOf(element)
+  const index = focusableIn(group).indexOf(element)
+  positions.set(element, { group, row, list: row?.parentElement ?? group, index })
+}
+
+/** Where to continue after an item is deleted. A block of rows that was scrolled away has no replacement. */
+export function controlInPlaceOf(element: Element): HTMLElement | undefined {
+  const position = positions.get(element)
+  if (!position?.list.isConnected) return
+  const { group, row, index } = position
+  const controls = focusableIn(group)
+  const next = controls[index] ?? controls.at(-1)
+  // In the next row this is the first control: a repeated Enter must not delete that row, too.
+  const other = row?.isConnected ? null : rowOf(next)
+  return other ? controls.find((control) => other.contains(control)) : next
+}
+
 /** The item of each group that had the focus last. */
 const lastFocused = new WeakMap<Element, HTMLElement>()
 
@@ -146,6 +176,18 @@ function onFocus({ target }: FocusEvent) {
   if (group) lastFocused.set(group, target as HTMLElement)
 }
 
+/** A pressed button may remove itself or its row. The next row or else the frame then takes the focus. */
+function onFocusOut({ target, relatedTarget }: FocusEvent) {
+  if (relatedTarget) return
+  const element = target as HTMLElement
+  const frame = element.closest<HTMLElement>('[data-layer]')
+  rememberPosition(element)
+  setTimeout(() => {
+    if (element.isConnected || document.activeElement !== document.body) return
+    ;(controlInPlaceOf(element) ?? frame)?.focus({ preventScroll: true })
+  })
+}
+
 function onKeydown(event: KeyboardEvent) {
   if (event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.isComposing) return
   if (event.key === 'Tab') onTab(event)
@@ -154,5 +196,6 @@ function onKeydown(event: KeyboardEvent) {
 
 if (typeof document !== 'undefined') {
   document.addEventListener('focusin', onFocus)
+  document.addEventListener('focusout', onFocusOut)
   document.addEventListener('keydown', onKeydown)
 }
