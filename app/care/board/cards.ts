@@ -72,7 +72,7 @@ const units = <Of extends object>(column: Of) => ({
   ...column,
   format: (value: unknown) => orDash(value).replaceAll(', ', ',\n'),
 })
-const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: '92px' })
+const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: '95px' })
 const PERSON = [name('name'), oxyNumber, units(product('oxyName')), kind]
 const KINDS = ['가정용', '휴대용']
 const BY_DAY = [
@@ -192,7 +192,7 @@ export function careCards(board: CareBoard) {
           } as const,
           { ...day('replaceDate', '교체예정일'), press: (row: Target) => editReplaceDate(board, row) },
           { ...product('productNames'), width: '190px' },
-          { ...number('barcodes'), lines: true },
+          { ...number('barcodes'), width: '92px', lines: true },
           { key: 'address', label: '주소', least: 116, format: orDash },
         ].map(sorted),
         { ...status, choices: INSPECTION_STATUSES, choose: (row, value) => setStatus(board, row, value) },
