@@ -332,7 +332,7 @@ test('Down in a search without results does not move to the next list', async ()
 test('after a deletion the next row has the focus', async () => {
   for (const text of ['첫째', '둘째', '셋째'])
     await ask(`POST /comment/${rental}`, { manager: '한지우', text })
-  await leaveWindows()
+  await closeDialogs()
   await program.open('/order')
   await page.locator('main').first().focus()
   for (const step of openOrder('한겨울')) await step()
@@ -345,4 +345,27 @@ test('after a deletion the next row has the focus', async () => {
     'the focus',
     5000,
   )
+})
+
+test('Page Down and End move the focus in a long list, also to rows that are not rendered yet', async () => {
+  await closeDialogs()
+  await program.open('/order')
+  await page.getByPlaceholder('검색어를 입력하세요').fill('')
+  await button('전체').click()
+  await page.getByRole('combobox').filter({ hasText: '100' }).selectOption('100')
+  const rows = page.locator('tbody [data-row]')
+  await expect.poll(() => rows.count()).toBeGreaterThan(20)
+  const names = (await ask('GET /orders', { contentsSize: 100, page: 1 })).orders.map(
+    ({ name }: { name: string }) => name,
+  )
+  await rows.first().focus()
+  for (const [key, place] of [
+    ['PageDown', 10],
+    ['End', 99],
+    ['PageUp', 89],
+    ['Home', 0],
+  ] as const) {
+    await page.keyboard.press(key)
+    await at(page.locator('tr:focus', { hasText: names[place] }))()
+  }
 })

@@ -6,12 +6,16 @@ interface RowActions<Row> {
   tick: (row: Row) => boolean
   /** Rows above the first rendered one exist. */
   hasMoreAbove: () => boolean
+  /** Focuses the row that many rows further down, or the last one in that direction. */
+  jump: (row: Row, by: number) => void
 }
+
+const JUMPS: Partial<Record<string, number>> = { PageUp: -10, PageDown: 10, Home: -Infinity, End: Infinity }
 
 const CONTROLS = 'button, a, input, select, textarea, label, [data-own-click]'
 
 /** Clicks and keys on the rows of a table. */
-export function useRowInput<Row>({ open, tick, hasMoreAbove }: RowActions<Row>) {
+export function useRowInput<Row>({ open, tick, hasMoreAbove, jump }: RowActions<Row>) {
   /** Controls in a row do not open it; a double click opens it once. */
   function onRowPress(row: Row, event: MouseEvent) {
     if (event.detail > 1) return
@@ -22,7 +26,10 @@ export function useRowInput<Row>({ open, tick, hasMoreAbove }: RowActions<Row>) 
     if (!getSelection()?.toString()) open(row, event)
   }
 
-  /** Up and Down move between the rows, Up from the first one to the search box; Enter opens, the space bar ticks. */
+  /**
+   * Up, Down, Page Up, Page Down, Home and End move between the rows, Up from the first one to the search box; Enter
+   * opens, the space bar ticks.
+   */
   function onRowKey(row: Row, event: KeyboardEvent) {
     if (event.target !== event.currentTarget) return
     const at = event.currentTarget as HTMLElement
@@ -30,6 +37,7 @@ export function useRowInput<Row>({ open, tick, hasMoreAbove }: RowActions<Row>) 
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     const next = rows.indexOf(at) + step!
     if (step) (next < 0 && !hasMoreAbove() ? searchOf(at) : rows[next])?.focus()
+    else if (JUMPS[event.key]) jump(row, JUMPS[event.key]!)
     else if (event.key === 'Enter') open(row, event)
     else if (event.key !== ' ' || !tick(row)) return
     event.preventDefault()
