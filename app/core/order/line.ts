@@ -11,7 +11,7 @@ export interface Item {
   readonly category: string
   /** Such as 산소발생기. */
   readonly subcategory: string
-  /** Such as 휴대용; otherwise the name. */
+  /** Such as 휴대용, or the name if there is none. */
   readonly kind: string
   readonly name: string
   readonly model: string
@@ -124,7 +124,7 @@ export function setQuantity(line: OrderLine, value: unknown): boolean {
   return true
 }
 
-/** Discards the removed units when the user leaves the field. */
+/** Discards the removed units once the quantity is final, such as when the user leaves the field. */
 export const commitQuantity = (line: OrderLine): void => void removedUnits.delete(line)
 
 /** Adds one piece. If it has a barcode and a unit has none, that unit gets the barcode instead. */
@@ -167,7 +167,7 @@ export function isSameItem(one: Item, other: Item): boolean {
   return one.from === 'insured' ? one.code === other.code && one.name === other.name : one.num === other.num
 }
 
-/** The error if an item is only for sale or only for rental, otherwise "". */
+/** The error if the item cannot be ordered with this trade, otherwise "". */
 export function tradeFaultOf({ item, trade }: Pick<OrderLine, 'item' | 'trade'>): string {
   const isOnly = (item.target === '구입' || item.target === '대여') && item.target !== trade
   return isOnly ? `선택하신 제품은 ${item.target} 전용 상품입니다.` : ''

@@ -8,8 +8,8 @@ import { newSubmission, type OrderSubmission } from '../shared/store-order'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 
 /**
- * Everything that staff enter for one order, as plain data that can be compared, stored and restored. Days are
- * "YYYY-MM-DD" or empty.
+ * Everything that staff enter for one order, as plain data that can be compared, stored and restored. Stored drafts
+ * contain the field names, so a rename would lose input. Days are "YYYY-MM-DD" or empty.
  */
 export interface OrderDraft {
   /** The proposed dates were computed from this day. */

@@ -28,7 +28,7 @@ import type { ClaimCopy } from './useClaimCopy'
 const HEAD_OFFICE_COMPANY_KEY = 32
 const SLOW_MS = 10_000
 
-/** Wraps single requests, so that time spent on dialogs does not count. */
+/** Wraps only `storeOrder`, so that time spent on earlier dialogs does not count. */
 async function notifyWhenSlow<Answer>(request: Promise<Answer>): Promise<Answer> {
   const slow = setTimeout(() => {
     $toast.info('서버의 응답이 늦어지고 있습니다', '저장될 때까지 기다려주세요.')
@@ -159,8 +159,8 @@ export function useSubmission(form: {
   }
 
   /**
-   * Stores the order. The form stays usable meanwhile, and input typed during the request is stored on request. Returns
-   * null if anything was not stored; the user knows why.
+   * Stores the order. The form stays usable meanwhile, and the user decides whether input typed since is stored, too.
+   * Returns null if anything was not stored; the user knows why.
    */
   async function store(kind: RentalType): Promise<SubmittedOrder | null> {
     try {

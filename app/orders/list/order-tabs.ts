@@ -1,6 +1,6 @@
 import type { OrderKind } from '../shared/order-kind'
 
-/** The numbers are stored between program starts. */
+/** The numbers must not change, because they are stored for the next program start. */
 export const Tab = {
   all: 0,
   oxygen: 1,

@@ -5,7 +5,7 @@ import type { RentalType } from '@/core/order/order-record'
 
 export const CUSTOMER_TYPES: Record<RentalType, string> = { '': '일반', o: '산소', a: '보장구', d: '당뇨' }
 
-/** After a refusal the client counts as registered. Null if there is no response. */
+/** After a refusal the client counts as registered. Null without a response or after a server error. */
 async function isNew(client: ClientOfOrder): Promise<boolean | null> {
   try {
     const request = { ...client, checkOnly: true } as const
@@ -51,7 +51,7 @@ export async function registerNewClients(
   const fresh: ClientOfOrder[] = []
   for (const client of clients) {
     const answer = await isNew(client)
-    // Further requests would also time out.
+    // Further requests would probably fail, too.
     if (answer === null) break
     if (answer) fresh.push(client)
   }

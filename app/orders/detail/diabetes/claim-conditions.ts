@@ -60,7 +60,10 @@ export function useClaimConditions(order: StoredOrderState) {
     { immediate: true, flush: 'sync' },
   )
   const isSensorGone = () => hadSensor.value && !support.view.sensorLine
-  /** Without a sensor line, a single claim covers supplies only. One of several claims would then claim them twice. */
+  /**
+   * If the sensor was removed from the order, a single claim becomes one for supplies. A separate sensor claim stays one,
+   * because the supplies would be claimed twice.
+   */
   const conditionsNow = () =>
     conditions({ ...calc, useCGM: calc.useCGM && (claims.value.length > 1 || !isSensorGone()) })
   type Conditions = ReturnType<typeof conditions>

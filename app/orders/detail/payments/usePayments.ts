@@ -112,7 +112,7 @@ export function usePayments(order: StoredOrderState) {
     }
   }
 
-  /** Returns whether the form can close. If the outcome is unknown it stays open, so that the user can retry. */
+  /** Returns whether the form can close. If the outcome is unknown, it stays open: a retry does not store the payment twice. */
   async function recordReceived(paymentType: string, received: ReceivedPayment, isNew: boolean) {
     const title = '결제 이력 저장 실패'
     try {

@@ -30,7 +30,7 @@ export function keepEdits<Base>(
     return { base: base.value, fields, lines, memo }
   }
 
-  /** Must run before the order is loaded, so that changes on the server are merged with the edits. */
+  /** Must run before the server's version is merged, so that the merge includes these edits. */
   async function restore(id: number) {
     if (kept) return
     const key = `${own}${page}_${id}`

@@ -68,7 +68,7 @@ export function mergeLines(
       others = renamed(others, swap[1], name)
       continue
     }
-    // Replaced here, removed there. The barcode shows that the removed line was a device.
+    // Replaced here, removed there. Only a removed line with a barcode can have been a device.
     const by = added(own).find((one) => !others[one] && isOneDevice(shown(own[one])!.item))
     if (by && !own[name] && before[name]!.options.bcode.some(Boolean)) own = renamed(own, by, name)
   }
