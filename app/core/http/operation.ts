@@ -120,7 +120,8 @@ function nameOf(target: EventTarget | null): string {
     ''
   const window = target.closest('[role=dialog]')?.getAttribute('aria-label') ?? ''
   const texts = [window, label].map((text) => text.replace(/\s+/g, ' ').trim())
-  return texts.filter((text) => text && text.length <= MAX_LABEL).join(' · ')
+  // A field can be labelled with a whole sentence, such as "메모를 입력해주세요.".
+  return texts.filter((text) => text && text.length <= MAX_LABEL && !text.endsWith('.')).join(' · ')
 }
 
 function begin(event: Event): void {
