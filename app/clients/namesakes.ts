@@ -6,7 +6,7 @@ export const birthText = (number: Text): string =>
 
 /** The names that several people have. */
 export function sharedNames(people: readonly { name?: Text }[]): Set<string> {
-  const [met, shared] = [new Set<string>(), new Set<string>()]
-  for (const { name } of people) if (name) (met.has(name) ? shared : met).add(name)
+  const [seen, shared] = [new Set<string>(), new Set<string>()]
+  for (const { name } of people) if (name) (seen.has(name) ? shared : seen).add(name)
   return shared
 }

@@ -27,7 +27,8 @@ const escape = async () => {
   )
   await vi.advanceTimersByTimeAsync(50)
 }
-const told = () => globalMessageSystem.messages.map(({ type, title, text }) => `${type}: ${title}, ${text}`)
+const notifications = () =>
+  globalMessageSystem.messages.map(({ type, title, text }) => `${type}: ${title}, ${text}`)
 
 /** Responds when the test says so. */
 let respond: (failure?: Error) => void
@@ -86,7 +87,7 @@ test.each([
   await pass(2)
   expect(text('.WaitingNotice')).toContain('회원 해지: 서버 응답을 기다리고 있습니다 (11초)')
   await press('나중에 알림 받기')
-  expect([text('.WaitingNotice'), told()]).toEqual(['', []])
+  expect([text('.WaitingNotice'), notifications()]).toEqual(['', []])
 
   await press('해지하기')
   await press('해지')
@@ -99,7 +100,7 @@ test.each([
   // A deletion without a response is repeated.
   respond(failure)
   await pass(1)
-  expect([told(), dialogRequests.length]).toEqual([[outcome], 0])
+  expect([notifications(), dialogRequests.length]).toEqual([[outcome], 0])
 })
 
 test('a read can be left at once: nothing that follows from it is asked or sent', async () => {
@@ -160,7 +161,7 @@ test('a window that saves can be closed once the user has left the save', async 
   expect(open.value).toBe(false)
   respond()
   await pass(1)
-  expect(told()).toEqual(['success: 의견 · 저장, 처리가 완료되었습니다.'])
+  expect(notifications()).toEqual(['success: 의견 · 저장, 처리가 완료되었습니다.'])
 })
 
 test('a run that pauses between its requests reports only its end', async () => {
@@ -177,9 +178,12 @@ test('a run that pauses between its requests reports only its end', async () => 
   await press('나중에 알림 받기')
   respond()
   await pass(4)
-  expect(told()).toEqual([])
+  expect(notifications()).toEqual([])
   await pass(4)
-  expect([told(), dialogRequests.length]).toEqual([['error: 발행 실패, 1건을 발행하지 못했습니다.'], 0])
+  expect([notifications(), dialogRequests.length]).toEqual([
+    ['error: 발행 실패, 1건을 발행하지 못했습니다.'],
+    0,
+  ])
 })
 
 test('the notification of a background run does not replace that of a save that the user has left', async () => {
@@ -203,7 +207,7 @@ test('the notification of a background run does not replace that of a save that 
   await pass(1)
   respondToSave(refusal(409, '출금이 남아 있습니다.'))
   await pass(1)
-  expect(told()).toEqual(['error: 저장, 출금이 남아 있습니다.', 'success: 청구 완료, '])
+  expect(notifications()).toEqual(['error: 저장, 출금이 남아 있습니다.', 'success: 청구 완료, '])
 })
 
 test('work of the host after a read cannot be left, and its result is stored', async () => {
@@ -268,6 +272,6 @@ test.each([
     { bankAccountNum: '1', transRefKey: 'b' },
     false,
   ],
-] as const)('%s: edits are told apart by their record', (on, one, other, isSame) => {
+] as const)('%s: edits are the same only if their record is', (on, one, other, isSame) => {
   expect(editKey(on, one) === editKey(on, other)).toBe(isSame)
 })

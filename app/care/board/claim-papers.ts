@@ -84,19 +84,19 @@ export async function makeClaimPapers(
   }
 }
 
-/** Missing documents and whose they are. `what` is shown in the preview, `said` if there is nothing to preview. */
+/** Missing documents with the names of the recipients. `label` is for the preview, `message` for a dialog without one. */
 export const missingPapers = ({ withoutInvoice, failedInvoices, withoutPrescription }: ClaimPapers) =>
   [
-    { what: '세금계산서 없음', said: '세금계산서 미발행', names: withoutInvoice },
-    { what: '세금계산서 변환 실패', said: '세금계산서 PDF 변환 실패', names: failedInvoices },
-    { what: '처방전 없음', said: '처방전 없음', names: withoutPrescription },
+    { label: '세금계산서 없음', message: '세금계산서 미발행', names: withoutInvoice },
+    { label: '세금계산서 변환 실패', message: '세금계산서 PDF 변환 실패', names: failedInvoices },
+    { label: '처방전 없음', message: '처방전 없음', names: withoutPrescription },
   ].filter(({ names }) => names.length)
 
 export function showNoPapers(papers: ClaimPapers): Promise<void> {
   const lines = [
     `선택한 대상자 ${papers.wanted}명 모두에게 고른 서류가 없습니다.`,
     '',
-    ...missingPapers(papers).map(({ said, names }) => `${said} ${names.length}명: ${names.join(', ')}`),
+    ...missingPapers(papers).map(({ message, names }) => `${message} ${names.length}명: ${names.join(', ')}`),
     ...papers.notes,
   ]
   return $dialog.alert('info', '출력할 서류가 없습니다', lines.join('\n'))
