@@ -48,13 +48,13 @@ export function mergeSent(
   )
   const isChangedThere = there !== before && there !== here
   const names = new Map(products.map((line) => [String(itemOf(line)), line.name3 || line.name2 || line.name]))
-  const written = (lines: Line[]) =>
+  const displayLines = (lines: Line[]) =>
     lines.map((line) => {
       const [quantity, sale, rent, ...units] = lineFacts(line, UNIT_FACTS)
       const name = line.catalogName || line.pname || names.get(String(itemOf(line))) || '다른 품목'
       return [name, `${quantity}개`, $format.price(sale || rent), ...units].filter(Boolean).join(' ')
     })
-  const lines = { label: '품목', theirs: written(products), mine: written(mine.products) }
+  const lines = { label: '품목', theirs: displayLines(products), mine: displayLines(mine.products) }
   return {
     merged: {
       ...mine,

@@ -64,20 +64,20 @@ const order = (fields: object = {}) =>
     comment: '',
     ...fields,
   }) as unknown as OrderRecord
-const send = (delivery: OrderSubmission, fields?: object) =>
-  storeOrder(order(fields), delivery, async () => {})
+const send = (submission: OrderSubmission, fields?: object) =>
+  storeOrder(order(fields), submission, async () => {})
 
 test.each([true, false])(
   'after a lost response the order is stored once, with the latest input (keys: %s)',
   async (keys) => {
     keepsKeys = keys
     answer = 'lost'
-    const delivery = newSubmission()
-    await expect(send(delivery)).rejects.toThrow()
+    const submission = newSubmission()
+    await expect(send(submission)).rejects.toThrow()
     answer = 'given'
-    expect(await send(delivery, { comment: '문 앞' })).toMatchObject({ orderId: lastNumber })
+    expect(await send(submission, { comment: '문 앞' })).toMatchObject({ orderId: lastNumber })
     expect(stored).toMatchObject([{ comment: '문 앞' }])
-    expect(await send(delivery, { comment: '문 앞' })).toEqual({ orderId: lastNumber })
+    expect(await send(submission, { comment: '문 앞' })).toEqual({ orderId: lastNumber })
     expect(question).not.toHaveBeenCalled()
   },
 )
@@ -87,11 +87,11 @@ test('an order that did not arrive is sent again, even if a colleague has stored
   for (const keys of [true, false]) {
     keepsKeys = keys
     stored = [keys ? { ...colleague, order_key: null } : colleague]
-    const delivery = newSubmission()
+    const submission = newSubmission()
     answer = 'lost with the order'
-    await expect(send(delivery)).rejects.toThrow()
+    await expect(send(submission)).rejects.toThrow()
     answer = 'given'
-    await send(delivery)
+    await send(submission)
     expect(stored).toHaveLength(2)
   }
   expect(question).not.toHaveBeenCalled()
@@ -99,12 +99,12 @@ test('an order that did not arrive is sent again, even if a colleague has stored
 
 test('a first request that arrives after the second was prepared does not replace newer input', async () => {
   answer = 'lost with the order'
-  const delivery = newSubmission()
+  const submission = newSubmission()
   stored = [{ num: ++lastNumber, order_key: null }]
-  await expect(send(delivery)).rejects.toThrow()
+  await expect(send(submission)).rejects.toThrow()
   answer = 'given'
-  const keep = async () => void store({ ...order(), order_key: delivery.key })
-  await storeOrder(order({ comment: '새로' }), delivery, keep)
+  const keep = async () => void store({ ...order(), order_key: submission.key })
+  await storeOrder(order({ comment: '새로' }), submission, keep)
   expect(stored.slice(1)).toMatchObject([{ comment: '새로' }])
 })
 
@@ -116,11 +116,11 @@ test.each<['ok' | 'other' | null, number, boolean]>([
   keepsKeys = false
   question.mockResolvedValue(press)
   stored = [{ ...order(), num: ++lastNumber, created_at: '2026-03-02 09:10:00' }]
-  const delivery = newSubmission()
+  const submission = newSubmission()
   answer = 'lost with the order'
-  await expect(send(delivery)).rejects.toThrow()
+  await expect(send(submission)).rejects.toThrow()
   answer = 'given'
-  expect((await send(delivery)) !== null).toBe(isStored)
+  expect((await send(submission)) !== null).toBe(isStored)
   expect(question.mock.calls[0][0].html).toContain('2026-03-02 09:10')
   expect(stored).toHaveLength(orders)
 })
@@ -128,16 +128,16 @@ test.each<['ok' | 'other' | null, number, boolean]>([
 test('a slow server gets an order again only after the timeout', async () => {
   keepsKeys = false
   answer = 'lost with the order'
-  const delivery = { ...newSubmission(), sent: order(), sentAt: Date.now() }
-  await expect(send(delivery)).rejects.toThrow(StillProcessingError)
+  const submission = { ...newSubmission(), sent: order(), sentAt: Date.now() }
+  await expect(send(submission)).rejects.toThrow(StillProcessingError)
   // This also applies after the user has rejected a similar order.
   stored = [{ ...order({ member_id: 'other', comment: '택배' }), num: ++lastNumber, created_at: now() }]
   question.mockResolvedValueOnce('other')
-  await expect(send(delivery)).rejects.toThrow(StillProcessingError)
+  await expect(send(submission)).rejects.toThrow(StillProcessingError)
   stored = []
   vi.advanceTimersByTime(121_000)
   answer = 'given'
-  await send(delivery)
+  await send(submission)
   expect(stored).toHaveLength(1)
 })
 
@@ -147,22 +147,22 @@ test('after a refusal no order is searched for', async () => {
       throw refusal(409)
     },
   })
-  const delivery = newSubmission()
-  await expect(send(delivery)).rejects.toThrow()
-  expect(delivery.sent).toBeNull()
+  const submission = newSubmission()
+  await expect(send(submission)).rejects.toThrow()
+  expect(submission.sent).toBeNull()
 })
 
 test('after a lost response the corrections of a colleague stay, or the user decides', async () => {
   answer = 'lost'
-  const delivery = newSubmission()
-  await expect(send(delivery)).rejects.toThrow()
+  const submission = newSubmission()
+  await expect(send(submission)).rejects.toThrow()
   Object.assign(stored[0], { phone1: '01011112222', products: [{ ...line, quantity: 3 }] })
-  await send(delivery, { guardname: '김별' })
+  await send(submission, { guardname: '김별' })
   expect(stored).toMatchObject([{ phone1: '01011112222', guardname: '김별', products: [{ quantity: 3 }] }])
   expect(question).not.toHaveBeenCalled()
 
   const lines = [{ ...line, buyprice: 700 }]
-  expect(await send(delivery, { guardname: '김별', phone1: '01033334444', products: lines })).toBeNull()
+  expect(await send(submission, { guardname: '김별', phone1: '01033334444', products: lines })).toBeNull()
   expect(question.mock.lastCall![0].html).toMatch(/연락처1.*1111-2222.*3333-4444.*품목.*3개.*2개/)
   expect(stored[0].phone1).toBe('01011112222')
 })
@@ -178,14 +178,14 @@ test.each<[string, facts: object, known?: object]>([
   async (_, facts, known = { phone1: '01099998888' }) => {
     keepsKeys = false
     answer = 'lost'
-    const delivery = newSubmission()
-    await expect(send(delivery, known)).rejects.toThrow()
+    const submission = newSubmission()
+    await expect(send(submission, known)).rejects.toThrow()
     Object.assign(stored[0], facts, { member_id: 'other' })
     // A colleague's order for a customer of the same name.
     stored.push({ ...order({ member_id: 'other', comment: '택배' }), num: ++lastNumber, created_at: now() })
     answer = 'given'
     question.mockResolvedValueOnce('other').mockResolvedValueOnce('ok')
-    await send(delivery, { ...known, guardname: '김별' })
+    await send(submission, { ...known, guardname: '김별' })
     expect(stored).toMatchObject([{ ...facts, guardname: '김별' }, { comment: '택배' }])
     expect(stored).toHaveLength(2)
   },
@@ -201,8 +201,8 @@ test.each<[keys: boolean, presses: ('ok' | 'other' | null)[], orders: object[]]>
   'after a lost response the user decides about an order that a colleague has deleted (keys: %s): %s',
   async (keys, presses, orders) => {
     ;[keepsKeys, answer, lastNumber] = [keys, 'lost', 0]
-    const delivery = newSubmission()
-    await expect(send(delivery)).rejects.toThrow()
+    const submission = newSubmission()
+    await expect(send(submission)).rejects.toThrow()
     const [removed] = stored.splice(0)
     const deleted = {
       order_name: removed.name,
@@ -217,7 +217,7 @@ test.each<[keys: boolean, presses: ('ok' | 'other' | null)[], orders: object[]]>
     ]
     answer = 'given'
     for (const press of presses) question.mockResolvedValueOnce(press)
-    expect((await send(delivery, { comment: '새로' })) !== null).toBe(presses[0] !== null)
+    expect((await send(submission, { comment: '새로' })) !== null).toBe(presses[0] !== null)
     expect(stored.filter(({ num }) => num !== 90)).toMatchObject(orders)
     expect(question).toHaveBeenCalledTimes(presses.length)
   },
@@ -241,15 +241,15 @@ test.each<[string, 'ok' | 'other' | null, orders: object[]]>([
   'a stored order that a colleague has removed (%s) is saved as the user decides: %s',
   async (place, press, orders) => {
     lastNumber = 0
-    const delivery = newSubmission()
-    await send(delivery)
+    const submission = newSubmission()
+    await send(submission)
     if (place === 'canceled') stored[0].is_canceled = 1
     else {
       const [removed] = stored.splice(0)
       if (place === 'trash') trash = [removed]
     }
     question.mockResolvedValue(press)
-    expect((await send(delivery, { comment: '새로' })) !== null).toBe(press !== null)
+    expect((await send(submission, { comment: '새로' })) !== null).toBe(press !== null)
     expect(stored).toMatchObject(orders)
     expect(stored).toHaveLength(orders.length)
     expect(question).toHaveBeenCalledOnce()

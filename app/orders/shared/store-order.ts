@@ -63,71 +63,71 @@ const isSameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSO
  */
 export async function storeOrder(
   order: OrderRecord,
-  delivery: OrderSubmission,
+  submission: OrderSubmission,
   keep: () => Promise<void>,
 ): Promise<SubmittedOrder | null> {
-  if (delivery.sent && !delivery.orderId) {
-    const found = await findSubmitted(delivery)
+  if (submission.sent && !submission.orderId) {
+    const found = await findSubmitted(submission)
     if (found === null) return null
-    if (found) delivery.orderId = found
+    if (found) submission.orderId = found
   }
-  if (delivery.orderId) {
-    const place = await locateOrder(delivery.orderId)
-    if (place === 'stored') return updateOrder(order, delivery)
-    const answer = await askAboutMissing(delivery.orderId, order.name, place)
+  if (submission.orderId) {
+    const place = await locateOrder(submission.orderId)
+    if (place === 'stored') return updateOrder(order, submission)
+    const answer = await askAboutMissing(submission.orderId, order.name, place)
     if (answer === null) return null
     if (answer === 'restore') {
-      await ask('PUT /orderRestore/:id', { id: delivery.orderId }, silent)
+      await ask('PUT /orderRestore/:id', { id: submission.orderId }, silent)
       emitPageEvent('refresh-order-trash')
-      return updateOrder(order, delivery)
+      return updateOrder(order, submission)
     }
-    Object.assign(delivery, newSubmission())
+    Object.assign(submission, newSubmission())
   }
 
-  recordAttempt(order, delivery)
-  Object.assign(delivery, { sentAt: serverNow(), isCutShort: false })
+  recordAttempt(order, submission)
+  Object.assign(submission, { sentAt: serverNow(), isCutShort: false })
   await keep()
   try {
-    const request = { ...order, order_key: delivery.key }
+    const request = { ...order, order_key: submission.key }
     const { existing, ...reply } = await ask('POST /order', request, { ...silent, timeout: TIMEOUT_MS })
-    delivery.orderId = reply.orderId
+    submission.orderId = reply.orderId
     knownOrders.add(reply.orderId)
     if (!existing) {
-      delivery.earlier = []
+      submission.earlier = []
       return reply
     }
   } catch (error) {
-    if (!isOutcomeUnknown(error)) delivery.sent = null
-    delivery.isCutShort = serverNow() - delivery.sentAt < DISCONNECT_MS
+    if (!isOutcomeUnknown(error)) submission.sent = null
+    submission.isCutShort = serverNow() - submission.sentAt < DISCONNECT_MS
     throw error
   }
   // An earlier request has arrived, perhaps with older input.
-  return updateOrder(order, delivery)
+  return updateOrder(order, submission)
 }
 
 /** Drafts of older versions have no `earlier`. */
 const attemptsOf = ({ earlier = [], sent }: OrderSubmission) => [...earlier, ...(sent ? [sent] : [])]
-const recordAttempt = (sent: OrderRecord, delivery: OrderSubmission) =>
-  Object.assign(delivery, { earlier: attemptsOf(delivery), sent })
+const recordAttempt = (sent: OrderRecord, submission: OrderSubmission) =>
+  Object.assign(submission, { earlier: attemptsOf(submission), sent })
 
 /** Updates the stored order with input typed since. Colleagues may have changed the order, too. */
-async function updateOrder(order: OrderRecord, delivery: OrderSubmission): Promise<SubmittedOrder | null> {
-  const id = delivery.orderId!
+async function updateOrder(order: OrderRecord, submission: OrderSubmission): Promise<SubmittedOrder | null> {
+  const id = submission.orderId!
   const compare = async () => {
     const now = await ask('GET /orderDetail/:id', { id }, silent)
     const isStored = (sent: OrderRecord) =>
       linesText(now.products) === linesText(sent.products) && hasSameFields(sent, now.order)
-    const tries = attemptsOf(delivery)
+    const tries = attemptsOf(submission)
     const base = tries.findLast(isStored) ?? tries[0] ?? order
     return { ...mergeSent(base, order, now), isTyped: !isSameJson(order, base) }
   }
   const reply = await saveCompared(compare, async ({ merged, isTyped }, request) => {
     if (!isTyped) return {}
-    recordAttempt(order, delivery)
+    recordAttempt(order, submission)
     return ask('PUT /order/:id', { id, ...merged }, request)
   })
   if (!reply) return null
-  Object.assign(delivery, { sent: order, earlier: [] })
+  Object.assign(submission, { sent: order, earlier: [] })
   return { ...reply, orderId: id }
 }
 
@@ -171,20 +171,20 @@ const knownOrders = new Set<number>()
 export const noteKnownOrder = (num: number) => void knownOrders.add(num)
 
 /** Finds the order with the lost response. Returns its number, 0 if it hasn't arrived, or null if the user cancels. */
-async function findSubmitted(delivery: OrderSubmission): Promise<number | null> {
-  const orders = await searchOrders(delivery.sent!)
-  const own = orders.find((row) => row.order_key === delivery.key)
+async function findSubmitted(submission: OrderSubmission): Promise<number | null> {
+  const orders = await searchOrders(submission.sent!)
+  const own = orders.find((row) => row.order_key === submission.key)
   if (own) return own.num
   const isKeyed = await storesKeys(orders)
 
-  const found = isKeyed ? [] : await findSimilar(delivery, orders)
+  const found = isKeyed ? [] : await findSimilar(submission, orders)
   const certain = found.find(({ isCertain }) => isCertain)
   if (certain) return certain.num
-  for (const one of [...found, ...(await findDeleted(delivery))]) {
+  for (const one of [...found, ...(await findDeleted(submission))]) {
     const num = await confirmSameOrder(one)
     if (num !== 0) return num
   }
-  if (isKeyed || delivery.isCutShort || serverNow() - delivery.sentAt > TIMEOUT_MS) return 0
+  if (isKeyed || submission.isCutShort || serverNow() - submission.sentAt > TIMEOUT_MS) return 0
   throw new StillProcessingError()
 }
 

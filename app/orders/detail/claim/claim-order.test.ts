@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lineOfStored } from '@/core/order/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
-import { claimOrderOf, claimedOxygenType, linesOfClaim, returnedOn } from './claim-order'
+import { claimedOxygenType, claimOrderOf, linesOfClaim, returnedOn } from './claim-order'
 
 test.each([
   ['with its insurance code', '당뇨용품', '880 (DM1)', 'DM1', '880 (DM1)'],

@@ -10,11 +10,11 @@ import { fakeServer } from '@/testing/fake-server'
 import AutoSendSwitch from './AutoSendSwitch.vue'
 import { createOrder, provideOrder } from '../record/stored-order'
 import AddressFields from './AddressFields.vue'
-import { takeClient } from './pick-customer'
+import { fillFromClient } from './pick-customer'
 
 test('a new customer replaces all data of the last one except the manager', () => {
   const fields = fieldsOf({ name: '김하늘', number: '1', resident: '1', email: 'a@b.kr', manager: '한지우' })
-  takeClient(fields, { name: '박정자', number: '2', address: '수원시', manager: '' } as PickedClient)
+  fillFromClient(fields, { name: '박정자', number: '2', address: '수원시', manager: '' } as PickedClient)
   expect(fields).toMatchObject({
     name: '박정자',
     number: '2',

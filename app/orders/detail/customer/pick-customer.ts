@@ -20,7 +20,7 @@ const addressFields = (record: object): Partial<OrderFields> => {
 }
 
 /** Fills in a client. No data of another customer stays. */
-export function takeClient(fields: OrderFields, picked: PickedClient): void {
+export function fillFromClient(fields: OrderFields, picked: PickedClient): void {
   const record = picked as unknown as Record<string, unknown>
   const { manager } = fields
   if (!isSameCustomer(fields, picked)) {
@@ -46,7 +46,7 @@ export function takeClient(fields: OrderFields, picked: PickedClient): void {
 }
 
 /** Sets the institution's name, second phone number and second address. The customer stays. */
-export function takeInstitution(fields: OrderFields, picked: PickedInstitution): void {
+export function fillFromInstitution(fields: OrderFields, picked: PickedInstitution): void {
   const record = picked as PickedInstitution & Record<string, unknown>
   Object.assign(fields, {
     centername: picked.company,

@@ -17,9 +17,9 @@ let failing = false
 /** The server stores the order, but its response is lost. */
 let isLost = false
 
-const news = {} as OrderEvents
+const events = {} as OrderEvents
 const open = async (given = 7) => {
-  const order = createOrder(given, news)
+  const order = createOrder(given, events)
   await order.load()
   return order
 }
@@ -28,7 +28,7 @@ beforeEach(() => {
   stored = { num: 7, name: '김하늘', phone1: '010-1111-2222', orderdate: '2026-03-02', comment: '메모' }
   products = [line()]
   ;[sent, returns, repairs, failing, isLost] = [[], [], [], false, false]
-  news.orderUpdated = vi.fn()
+  events.orderUpdated = vi.fn()
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeServer({
@@ -112,7 +112,7 @@ test('a save stores the edits and keeps the changes by others', async () => {
     orderdate: null,
     products: [{ id: 1_000_005, quantity: 3, buyprice: 100 }],
   })
-  expect(news.orderUpdated).toHaveBeenCalledOnce()
+  expect(events.orderUpdated).toHaveBeenCalledOnce()
 })
 
 test.each([
@@ -283,7 +283,7 @@ test('a save whose response is lost succeeds without a conflict', async () => {
   expect([await order.save(), stored.email, confirm.mock.calls]).toEqual([true, 'newer@example.kr', []])
 })
 
-test('an edited period that ends before it starts is not saved', async () => {
+test('a period that ends before it starts prevents a save only if it was edited', async () => {
   stored = { ...stored, oxygen_start: '2026-05-01', oxygen_end: '2026-04-01', rental_start: '2026-03-02' }
   const order = await open()
   order.fields.rental_end = '2026-03-01'
