@@ -1,4 +1,4 @@
-import { controlInPlaceOf, focusableIn, isFocusable, rememberPosition } from './tab-stops'
+import { focusableIn, isFocusable, itemInNextRow, rememberRow } from './tab-stops'
 
 export interface FocusMemory {
   element: HTMLElement | null
@@ -8,7 +8,7 @@ const memories = new Set<FocusMemory>()
 
 function focusedElement() {
   const element = document.activeElement as HTMLElement | null
-  if (element) rememberPosition(element)
+  if (element) rememberRow(element)
   return element
 }
 
@@ -29,7 +29,7 @@ export function returnFocus(memory: FocusMemory, frame: Element | null) {
   const { element } = memory
   const isThere = element?.isConnected && element !== document.body
   // After a deletion the next row takes the focus. Without a list, the frame or page below does.
-  const next = isThere ? element : element && controlInPlaceOf(element)
+  const next = isThere ? element : element && itemInNextRow(element)
   const place = next ?? topFrame(frame) ?? document.querySelector('main')
   ;(place as HTMLElement | null)?.focus({ preventScroll: true })
 }

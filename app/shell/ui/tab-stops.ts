@@ -28,34 +28,24 @@ const ITEM = ':is(button, a, tr, [role=button], [type=checkbox]):not([data-typed
  */
 const groupOf = (element: Element) => (element.matches(ITEM) ? element.closest('[data-arrows]') : null)
 
-interface Position {
-  group: Element
-  row: Element | null
-  list: Element
-  index: number
-}
-const positions = new WeakMap<Element, Position>()
-const rowOf = (element?: Element) => element?.closest('tr, li') ?? null
+const rows = new WeakMap<Element, { row: Element; list: Element; index: number }>()
 
-/** For `controlInPlaceOf`, while the item still exists. */
-export function rememberPosition(element: HTMLElement) {
-  const group = groupOf(element)
-  if (!group) return
-  const row = rowOf(element)
-  const index = focusableIn(group).indexOf(element)
-  positions.set(element, { group, row, list: row?.parentElement ?? group, index })
+/** For `itemInNextRow`, while the item still exists. */
+export function rememberRow(item: Element) {
+  const row = item.matches(ITEM) && item.closest('tr, li')
+  const list = row && row.parentElement
+  if (list) rows.set(item, { row, list, index: [...list.children].indexOf(row) })
 }
 
-/** Where to continue after an item is deleted. A block of rows that was scrolled away has no replacement. */
-export function controlInPlaceOf(element: Element): HTMLElement | undefined {
-  const position = positions.get(element)
-  if (!position?.list.isConnected) return
-  const { group, row, index } = position
-  const controls = focusableIn(group)
-  const next = controls[index] ?? controls.at(-1)
-  // In the next row this is the first control: a repeated Enter must not delete that row, too.
-  const other = row?.isConnected ? null : rowOf(next)
-  return other ? controls.find((control) => other.contains(control)) : next
+/**
+ * Where to continue after the row of an item is deleted: at the first item of the next row, where a repeated Enter
+ * deletes nothing. A button that merely replaced the pressed one must not get the focus, because a scan ends with Enter.
+ */
+export function itemInNextRow(item: Element): HTMLElement | undefined {
+  const { row, list, index } = rows.get(item) ?? {}
+  if (!list?.isConnected || row!.isConnected) return
+  const next = list.children[index!] ?? list.lastElementChild
+  return focusableIn(list).find((one) => next.contains(one) && one.matches(ITEM))
 }
 
 /** The item of each group that had the focus last. */
@@ -181,10 +171,10 @@ function onFocusOut({ target, relatedTarget }: FocusEvent) {
   if (relatedTarget) return
   const element = target as HTMLElement
   const frame = element.closest<HTMLElement>('[data-layer]')
-  rememberPosition(element)
+  rememberRow(element)
   setTimeout(() => {
     if (element.isConnected || document.activeElement !== document.body) return
-    ;(controlInPlaceOf(element) ?? frame)?.focus({ preventScroll: true })
+    ;(itemInNextRow(element) ?? frame)?.focus({ preventScroll: true })
   })
 }
 
