@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { $dialog, $toast } from '@/core'
+import { $dialog } from '@/core'
 import { globalMessageSystem } from '@/core/dialogs/message-centre'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
@@ -164,18 +164,6 @@ test.each<[string, RentalType, (draft: OrderDraft) => void, string[]]>([
 ])('%s', async (_, kind, change, requests) => {
   await formWith(change).submission.submitOrder(kind)
   expect(asked).toEqual(requests)
-})
-
-test('time spent on a dialog does not count as a slow response', async () => {
-  vi.useFakeTimers()
-  const notice = vi.spyOn($toast, 'info')
-  question.mockImplementation(async () => {
-    await vi.advanceTimersByTimeAsync(60_000)
-    return 'other'
-  })
-  await formWith().submission.submitOrder()
-  vi.useRealTimers()
-  expect([asked.at(-1), notice.mock.calls]).toEqual(['order', []])
 })
 
 test('pressing twice stores one order', async () => {

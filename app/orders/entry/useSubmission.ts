@@ -6,7 +6,6 @@ import {
   $getErrorMessage,
   $globalState,
   $notify,
-  $toast,
   ask,
   isCompany,
   isOutcomeUnknown,
@@ -26,15 +25,6 @@ import type { ClaimCopy } from './useClaimCopy'
 
 /** This company chooses among three ways of delivery for general orders. */
 const HEAD_OFFICE_COMPANY_KEY = 32
-const SLOW_MS = 10_000
-
-/** Wraps only `storeOrder`, so that time spent on earlier dialogs does not count. */
-async function notifyWhenSlow<Answer>(request: Promise<Answer>): Promise<Answer> {
-  const slow = setTimeout(() => {
-    $toast.info('서버의 응답이 늦어지고 있습니다', '저장될 때까지 기다려주세요.')
-  }, SLOW_MS)
-  return request.finally(() => clearTimeout(slow))
-}
 
 /** Stores the order, then its memo, pictures and claims. */
 export function useSubmission(form: {
@@ -171,7 +161,7 @@ export function useSubmission(form: {
           return null
         }
         const order = toOrderRecord(draft, kind, form.diabetesResults())
-        const stored = await notifyWhenSlow(storeOrder(order, draft.delivery, form.keep))
+        const stored = await storeOrder(order, draft.delivery, form.keep)
         if (!stored) return null
         form.commentAdd()
         const now = toOrderRecord(draft, kind, form.diabetesResults())
