@@ -273,6 +273,16 @@ test('hooks before a save see the latest version of the order', async () => {
   expect([await order.save(), sent]).toEqual([false, []])
 })
 
+test('hooks after a save get what was stored, without later input', async () => {
+  const order = await open()
+  const hook = vi.fn()
+  order.onSaved(async () => (order.fields.email = 'later@example.kr'))
+  order.onSaved(hook)
+  order.fields.email = 'a@b.kr'
+  await order.save()
+  expect([hook.mock.calls[0][0].email, order.isChanged]).toEqual(['a@b.kr', true])
+})
+
 test('a save whose response is lost succeeds without a conflict', async () => {
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   const order = await open()

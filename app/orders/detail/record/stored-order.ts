@@ -122,7 +122,7 @@ export function createOrder(
   /** The version that the edits are based on, for the next merge. Undecided conflicts keep their old values here. */
   const base = shallowRef(current.value)
   const savingHooks: ((shown: StoredOrder) => Promise<boolean>)[] = []
-  const savedHooks: (() => Promise<unknown>)[] = []
+  const savedHooks: ((saved: Stored) => Promise<unknown>)[] = []
   const others = reactive<(() => boolean)[]>([])
 
   const order = reactive({
@@ -167,8 +167,8 @@ export function createOrder(
      * here, such as a collection of devices. `shown`: the stored order as the user last saw it.
      */
     onSaving: (hook: (shown: StoredOrder) => Promise<boolean>) => void savingHooks.push(hook),
-    /** Awaited after the save, before its success message. */
-    onSaved: (hook: () => Promise<unknown>) => void savedHooks.push(hook),
+    /** Awaited after the save, before its success message. `saved` is without input typed meanwhile. */
+    onSaved: (hook: (saved: Stored) => Promise<unknown>) => void savedHooks.push(hook),
     /** For the `before-close` of its page. */
     mayClose,
     /** Adds a region's own unsaved data to `isChanged`. */
@@ -267,7 +267,7 @@ export function createOrder(
       mergeStored(await fetchOrder())
       for (const hook of savingHooks) if (!(await hook(shown))) return false
       if (!(await store())) return false
-      for (const hook of savedHooks) await hook()
+      for (const hook of savedHooks) await hook(base.value)
     } catch (error) {
       await showRefusal(error, storing.failed)
       return false
