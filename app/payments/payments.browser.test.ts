@@ -141,7 +141,16 @@ test('a run continues after its window is closed, and a new draft leaves out its
   // At the end of a month, the bank accepts orders for the next one only.
   const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
   const draftMonth = body.data.withdraw.dates[0].date.replace(/^(....)(..).*/, '$1-$2')
+  // The draft can be edited while the agreed days are read.
+  const agreedDay = { late: 700, reply: { data: { withdraw_day: '15' } } }
+  server.next('GET /thebill/getAgreementForm', { ...agreedDay, times: 4 })
   await open('cms-withdrawal', { draftMonth })
+  const amount = window.getByRole('row', { name: /박누리/ }).locator('[data-typed=reqAmt] input')
+  await amount.fill('30001')
+  await window.getByText('지정 출금일을 확인하는 중입니다...').waitFor()
+  await window.getByText('신청서에 지정한 날이나').waitFor()
+  expect(await amount.inputValue()).toMatch(/^30,?001$/)
+  await amount.fill('30000')
   await window.getByText('선택 4건 · 합계 120,000원').waitFor()
   await window
     .getByRole('row', { name: /박누리/ })
