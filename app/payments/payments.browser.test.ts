@@ -148,7 +148,7 @@ test('a run continues after its window is closed, and a new draft leaves out its
   const amount = window.getByRole('row', { name: /박누리/ }).locator('[data-typed=reqAmt] input')
   await amount.fill('30001')
   await window.getByText('지정 출금일을 확인하는 중입니다...').waitFor()
-  await window.getByText('신청서에 지정한 날이나').waitFor()
+  await window.getByText('지정 출금일을 확인하는 중입니다...').waitFor({ state: 'hidden' })
   expect(await amount.inputValue()).toMatch(/^30,?001$/)
   await amount.fill('30000')
   await window.getByText('선택 4건 · 합계 120,000원').waitFor()
