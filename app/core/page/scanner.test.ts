@@ -78,6 +78,20 @@ test('a scan into a field is reported and the field restored; fast typing is no 
   expect([field.value, onScan.mock.calls.length]).toEqual(['3010123456789OXY-001', 1])
 })
 
+test('a scan into a list restores the chosen option', () => {
+  const onScan = vi.fn()
+  attach({ onScan, inFields: true })
+  const list = document.createElement('select')
+  list.innerHTML = '<option>빨강</option><option>8호</option>'
+  document.body.append(list)
+  const chosen: string[] = []
+  list.addEventListener('change', () => chosen.push(list.value))
+  list.addEventListener('keydown', ({ key }) => key === '8' && (list.value = '8호'))
+  scan('8801234567890', list)
+  expect([chosen, onScan.mock.calls]).toEqual([['빨강'], [['8801234567890']]])
+  list.remove()
+})
+
 test('pausing and replacing a listener can be undone in any order and twice', () => {
   const order = vi.fn()
   const item = vi.fn()

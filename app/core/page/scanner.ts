@@ -59,7 +59,7 @@ export const endsScan = ({ timeStamp }: KeyboardEvent) =>
 
 /** Characters typed into a field. `held`: its value before; `quick`: number of characters at a scanner's speed. */
 interface Burst {
-  field: HTMLInputElement | HTMLTextAreaElement
+  field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
   held: string
   code: string
   quick: number
@@ -69,8 +69,14 @@ let burst: Burst | null = null
 
 function detectInField(event: KeyboardEvent, settings: Required<ScannerSettings>) {
   const { target: field, timeStamp } = event
-  const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-  if (!isField || event.isComposing || field.closest('[data-takes-scans]')) return
+  const isText = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  // In a list, the first characters choose another option.
+  if (
+    !(isText || field instanceof HTMLSelectElement) ||
+    event.isComposing ||
+    field.closest('[data-takes-scans]')
+  )
+    return
   if (burst?.field !== field || timeStamp - burst.last > settings.quietMs) burst = null
   const character = characterOf(event)
   if (character) {
@@ -86,7 +92,7 @@ function detectInField(event: KeyboardEvent, settings: Required<ScannerSettings>
     event.preventDefault()
     event.stopImmediatePropagation()
     field.value = held
-    field.dispatchEvent(new Event('input', { bubbles: true }))
+    field.dispatchEvent(new Event(isText ? 'input' : 'change', { bubbles: true }))
     settings.onScan(code)
   }
 }
