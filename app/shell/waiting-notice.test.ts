@@ -244,23 +244,32 @@ test('what follows a dialog is done even if the user has left it while it stored
   expect(answer.mock.calls).toEqual([['해지']])
 })
 
-test('a closed window does not end a download that was started in it', async () => {
-  const open = ref(true)
-  const saved = vi.fn()
-  const download = () => ask('GET /thebill/getCmsWithdrawals', {}, silent).then(saved)
-  const close = () => (open.value = false)
-  const Window = () =>
-    h(DialogCard, { show: true, title: '양식', 'onUpdate:show': close }, () =>
-      h('button', { type: 'button', onClick: download }, '내려받기'),
-    )
-  show(() => open.value && h(Window))
-  await press('내려받기')
-  await escape()
-  expect(open.value).toBe(false)
-  respond()
-  await pass(1)
-  expect(saved).toHaveBeenCalledOnce()
-})
+test.each([true, false])(
+  'Escape does not end a download of a window (the window can close: %s)',
+  async (canClose) => {
+    const open = ref(true)
+    const saved = vi.fn()
+    const download = () => ask('GET /thebill/getCmsWithdrawals', {}, silent).then(saved)
+    const Window = () =>
+      h(
+        DialogCard,
+        {
+          show: true,
+          title: '양식',
+          beforeClose: () => canClose,
+          'onUpdate:show': () => (open.value = false),
+        },
+        () => h('button', { type: 'button', onClick: download }, '내려받기'),
+      )
+    show(() => open.value && h(Window))
+    await press('내려받기')
+    await escape()
+    expect(open.value).toBe(!canClose)
+    respond()
+    await pass(1)
+    expect(saved).toHaveBeenCalledOnce()
+  },
+)
 
 test.each([
   ['PUT /order/:id', { id: 1, member_id: 'A' }, { id: 1, member_id: 'B' }, true],

@@ -66,7 +66,7 @@ export function leave(operation: Operation): boolean {
 /** Leaves what keeps a window busy. False: nothing there can be left. */
 export async function leaveWindow(window: Layer | undefined): Promise<boolean> {
   const started = [...operations].filter(({ windows }) => windows.includes(window!))
-  const left = started.filter(leave)
+  const left = started.filter((one) => one.locks > 0 && leave(one))
   if (left.length) {
     // The window learns that its requests have ended.
     await new Promise((resolve) => setTimeout(resolve))
