@@ -1,6 +1,6 @@
 import type { ListedOxygenClaim } from '@bridge/server'
 import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
-import { ask, failureReason, onPageEvents, retryTogether, session } from '@/core'
+import { ask, coalesce, failureReason, onPageEvents, retryTogether, session } from '@/core'
 import { keepIfEqual } from '@/core/memoize'
 import { recordPending, unrecordedClaims } from '../../run/stored-results'
 import { GENERAL_STAGES } from '../stages'
@@ -48,26 +48,18 @@ watch(
   { flush: 'sync' },
 )
 
-let running: Promise<void> | null = null
-let next: Promise<void> | null = null
 /** Existing rows stay visible during the load. */
 const reload = () => load({ silent: oxygenPatients.rows.length > 0 })
 const reportRead = retryTogether(() => watchers && reload())
 
+const readShared = coalesce(read)
+let loads = 0
 /** Resolves when the rows are at least as new as this call. Parallel calls cause two requests at most. */
-function load({ silent = false } = {}): Promise<void> {
+async function load({ silent = false } = {}): Promise<void> {
   if (!silent) oxygenPatients.isLoading = true
-  if (running) {
-    next ??= running.then(() => {
-      next = null
-      return load({ silent: true })
-    })
-    return next
-  }
-  return (running = read().finally(() => {
-    running = null
-    if (!next) oxygenPatients.isLoading = false
-  }))
+  loads++
+  await readShared()
+  if (!--loads) oxygenPatients.isLoading = false
 }
 
 async function read(): Promise<void> {
