@@ -146,6 +146,8 @@ test('a browser that uses the profile without the program is ended', async () =>
   first.process.send('request-quit')
   await first.page.getByRole('button', { name: '종료' }).click({ noWaitAfter: true })
   await first.ended
+  // They would hold the client that was open.
+  expect(readdirSync(join(userData, 'browser/Default'))).not.toContain('Sessions')
   const profile = `--user-data-dir=${join(userData, 'browser')}`
   const address = '--app=https://corvanta.localhost/'
   const pinned = spawn(findBrowser()!, [profile, address, '--headless', '--no-sandbox'], { stdio: 'ignore' })

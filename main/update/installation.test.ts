@@ -73,6 +73,17 @@ test('a version in use is not removed, and an older one can’t become current',
   expect(versions()).toEqual(['1.0.0', '1.10.0'])
 })
 
+test('a version that an administrator took back is removed, not the one that ran until the update', async () => {
+  const use = async (version: string) => {
+    write(installation.folder(version), version)
+    writeFileSync(join(root, 'current'), version)
+    await installation.confirm(version)
+    await installation.removeOldVersions()
+  }
+  for (const version of ['1.0.0', '1.0.1', '1.0.0', '1.0.3']) await use(version)
+  expect(versions()).toEqual(['1.0.0', '1.0.3'])
+})
+
 test('an incomplete or wrong archive changes nothing', async () => {
   const archive = await pack('1.1.0')
   await expect(installation.add('1.2.0', archive)).rejects.toThrow('올바르지 않습니다')

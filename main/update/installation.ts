@@ -27,7 +27,7 @@ const FAILED = '.failed'
  * after a successful start (see `trial.ts`). Several users can share an installation and run different versions.
  *
  * The file `started` contains the last version that started successfully. If an administrator writes another version into
- * `current`, the launcher lets `trial.ts` of the last one start it.
+ * `current`, the launcher lets `trial.ts` of the last one start it. `previous` contains the version that ran before it.
  */
 export class Installation {
   constructor(readonly root = installationFolder()) {}
@@ -36,9 +36,9 @@ export class Installation {
 
   current = () => readFileSync(join(this.root, 'current'), 'utf8').trim()
 
-  private hasStarted(version: string) {
-    const file = join(this.root, 'started')
-    return existsSync(file) && readFileSync(file, 'utf8').trim() === version
+  private read(name: 'started' | 'previous') {
+    const file = join(this.root, name)
+    return existsSync(file) ? readFileSync(file, 'utf8').trim() : ''
   }
 
   /** A version's folder gets its final name when it is complete. */
@@ -82,11 +82,14 @@ export class Installation {
   /** Makes a successfully started version the current one, unless that is newer. */
   async confirm(version: string) {
     if (isNewer(version, this.current())) await this.write('current', version)
-    if (version === this.current() && !this.hasStarted(version)) await this.write('started', version)
+    const last = this.read('started')
+    if (version !== this.current() || version === last) return
+    if (last) await this.write('previous', last)
+    await this.write('started', version)
   }
 
   /** Replaces the file atomically. */
-  private async write(name: 'current' | 'started', version: string) {
+  private async write(name: 'current' | 'started' | 'previous', version: string) {
     const next = join(this.root, `${name}.${process.pid}`)
     const file = await open(next, 'w')
     try {
@@ -147,20 +150,22 @@ export class Installation {
   }
 
   /**
-   * Removes all older versions except the latest of them, and the remains of interrupted updates. Newer versions stay:
+   * Removes all older versions except the one that ran before, and the remains of interrupted updates. Newer versions stay:
    * they are waiting to be installed.
    */
   async removeOldVersions() {
     const current = this.current()
     const names = readdirSync(join(this.root, 'versions'))
     const before = names.filter((name) => isNewer(current, name)).sort((a, b) => (isNewer(a, b) ? -1 : 1))
+    const previous = this.read('previous')
+    const kept = before.includes(previous) ? previous : before[0]
     const left = names.filter((name) => {
       const [, version, end] = /^(\d+\.\d+\.\d+)\.(.*)$/.exec(name) ?? []
       if (end?.endsWith(UNFINISHED.slice(1))) return !isRunning(parseInt(end))
       return name.endsWith(FAILED) && !isNewer(version, current)
     })
     const removed = [
-      ...before.slice(1).map((version) => this.remove(version)),
+      ...before.filter((version) => version !== kept).map((version) => this.remove(version)),
       ...left.map((name) => rm(this.folder(name), REMOVE)),
     ]
     // A later start removes what is still in use.

@@ -59,6 +59,12 @@ const PRINT_DEFAULTS = JSON.stringify({
   isCssBackgroundEnabled: true,
 })
 
+/** Session files hold pages and their input, such as a client's resident number. This program never restores them. */
+export function removeSessionFiles(profile: string) {
+  for (const name of ['Sessions', 'Sessions_Encrypted'])
+    rmSync(join(profile, 'Default', name), { recursive: true, force: true })
+}
+
 /** Turns off password saving, leak checks, autofill and translation. */
 export function writePreferences(profile: string) {
   const file = join(profile, 'Default/Preferences')
@@ -90,9 +96,7 @@ export function writePreferences(profile: string) {
     printing: { print_preview_sticky_settings: { appState: PRINT_DEFAULTS }, ...stored.printing },
   }
   try {
-    // Session files hold pages and their input. This program never restores them.
-    for (const name of ['Sessions', 'Sessions_Encrypted'])
-      rmSync(join(profile, 'Default', name), { recursive: true, force: true })
+    removeSessionFiles(profile)
     mkdirSync(join(profile, 'Default'), { recursive: true })
     writeFileSync(file, JSON.stringify(preferences))
   } catch (error) {

@@ -17,6 +17,7 @@ import * as system from '../system'
 import { PLAIN_WINDOW, smallWindowPort } from './browser-arguments'
 import { launchSmallWindow } from './small-window'
 import { showSystemMessage } from './system-message'
+import { removeMainSession } from './main-browser'
 import { ChromiumMainWindow } from './main-window'
 import { ProgramBrowser } from './program-browser'
 
@@ -116,6 +117,7 @@ export class ChromiumPlatform implements DesktopPlatform {
       ...[...this.smallWindows].map((window) => window.close()),
       this.main?.close(),
     ])
+    removeMainSession()
   }
 }
 

@@ -1,7 +1,13 @@
 import { join } from 'node:path'
 import { log } from '../../log'
 import { isDevelopment, userData } from '../../paths'
-import { browserCommand, FRAMELESS_WINDOW, mainWindowPort, PLAIN_WINDOW } from './browser-arguments'
+import {
+  browserCommand,
+  FRAMELESS_WINDOW,
+  mainWindowPort,
+  PLAIN_WINDOW,
+  removeSessionFiles,
+} from './browser-arguments'
 import { DevtoolsBrowser } from './devtools'
 import { canBeFrameless } from './frameless'
 
@@ -10,6 +16,16 @@ const SIZE = { width: 1200, height: 800 }
 let started: { frameless: boolean; browser: Promise<DevtoolsBrowser | null> } | null = null
 
 const profile = () => join(userData(), 'browser')
+
+/** Call it after the browser has ended: it writes them until then. */
+export function removeMainSession() {
+  try {
+    removeSessionFiles(profile())
+  } catch (error) {
+    // The next start tries again.
+    log.warn('Window', '브라우저 세션 파일 삭제 실패:', error)
+  }
+}
 
 function launch(frameless: boolean) {
   const kind = frameless ? FRAMELESS_WINDOW : PLAIN_WINDOW
