@@ -37,7 +37,7 @@ function firstFile() {
       first.delete(SHOWN_FIRST[0])
       components = withImports([COMPONENTS])
     }
-    // Without a name, the bundler would add small modules of other pages to it.
+    // Without a name of its own, the start script would also get small modules of other pages.
     if (START.some((name) => id.endsWith(name))) return 'start'
     if (first.has(id)) return 'first'
     return components.has(id) ? 'components' : undefined

@@ -75,7 +75,7 @@ export function longDate(time: string | null | undefined): string {
 /** The login page finds the notes of a version by their title: "v2.3.8 업데이트 안내", but not "v2.3" or "1.2.3.4". */
 export const hasVersion = (title: string): boolean => /(?:^|[^\d.])v?\d+\.\d+\.\d+(?!\d|\.\d)/i.test(title)
 
-/** Form fields of a change. */
+/** One change in the release notes, as edited in the form. */
 export interface NoteLine {
   category: ReleaseNoteCategory
   text: string

@@ -56,7 +56,7 @@ export function collectionChart(entries: StatisticsDashboard['collectionStatus']
   }
 }
 
-/** One value per entry, in the given order. */
+/** A chart with one bar or segment per entry, in the order of the entries. */
 export const partsChart = <Entry extends object>(
   entries: readonly Entry[],
   name: keyof Entry,

@@ -17,7 +17,7 @@ export interface HttpRequest {
   withCredentials?: boolean
   /** Ends an expired session without a dialog. */
   silentUnauthorized?: boolean
-  /** For large requests. The page sends them itself, except forms that the host accepts. */
+  /** The data may be large. The page then sends it itself, unless it is a form that fits the host's limit. */
   isLarge?: boolean
   /** Raw bytes or plain text in place of the decoded body. */
   responseType?: 'json' | 'text' | 'blob' | 'arraybuffer'

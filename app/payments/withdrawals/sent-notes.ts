@@ -11,7 +11,7 @@ interface SentNote {
   /** "YYYY-MM-DD" */
   withdrawDate: string
   reqAmt: number
-  /** Numbers of earlier withdrawals. An equal one with another number is the one that was sent. */
+  /** `message_no` of all withdrawals from before the request. An equal one with another number is the result of it. */
   known: readonly string[]
   /** Completed, but its record was deleted. */
   isDrawn?: boolean
@@ -45,7 +45,7 @@ export function deleteUnknown({ memberId, withdrawDate }: Pick<SentNote, 'member
   write(read().filter((note) => !isIt(note)))
 }
 
-/** Notes of a month whose withdrawals are missing in the server's list. */
+/** Notes of a month that the server's list does not confirm. A drawn one is confirmed by its deleted record. */
 export function unlistedNotes(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
   const isListed = ({ memberId, withdrawDate, reqAmt, known, isDrawn }: SentNote) =>
     listed.some(
