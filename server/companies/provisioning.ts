@@ -8,7 +8,7 @@ const features = ['diabetes', 'assistive', 'virtual_account']
  * Adds a manufacturer's office and its first account. Only this response contains the random password. The account has
  * no phone number: with the public number of the office, anyone could reset the password.
  */
-function registerOffice({ allRecords, input }: Call): Row {
+function registerManufacturer({ allRecords, input }: Call): Row {
   const userId = String(input.user_name ?? '').trim()
   if (!String(input.name ?? '').trim()) refuse(400, '제조사명을 입력해주세요.')
   if (!userId || /\s/.test(userId)) refuse(400, '로그인 아이디를 확인해주세요.')
@@ -56,7 +56,7 @@ function grantFeature({ allRecords, input }: Call): Row {
 }
 
 export const provisioningRoutes: Route[] = [
-  { on: 'POST /registerCompany', run: registerOffice, for: 'operator administrators' },
+  { on: 'POST /registerCompany', run: registerManufacturer, for: 'operator administrators' },
   { on: 'GET /searchAllCompanies', run: searchCompanies, for: 'operator administrators' },
   { on: 'GET /getCompaniesByFeature', run: companiesWithFeature, for: 'operator administrators' },
   { on: 'POST /registerCompanyFeature', run: grantFeature, for: 'operator administrators' },

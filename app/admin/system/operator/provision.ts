@@ -12,7 +12,7 @@ export const FEATURES: Record<CompanyFeature, string> = {
   virtual_account: '가상계좌',
 }
 
-export async function registerOffice(): Promise<void> {
+export async function registerManufacturer(): Promise<void> {
   if (!(await mayManage('사업소 등록은 관리자만 가능합니다.'))) return
   const look = { title: '사업소 추가', ok: '등록', width: '520px', focus: 'first' } as const
   const office = await $dialog.form<{ name: string; userId: string; password: string }>(OfficeForm, {}, look)
