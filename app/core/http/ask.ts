@@ -56,7 +56,7 @@ async function write<On extends PathName>(
     assertSameUser()
     const sentAt = Date.now()
     return sendRequest(on, input, { ...options, silent: true }, true).catch((error) => {
-      isOverAt = latestExecution(sentAt)
+      isOverAt = latestExecution(sentAt, error)
       throw error
     })
   }

@@ -155,16 +155,21 @@ test.each([
   expect(retryPolicyOf(`${method} /unlisted` as PathName)).toBe(policy)
 })
 
-test.each<[string, EditRequest['edit'], afterMs: number, sent: number, endedAfter: number]>([
-  ['an overwrite is sent again after a broken connection', 'overwrite', 0, 2, 0],
-  ['an overwrite is not sent again after a long silence', 'overwrite', 30_000, 1, 30_000],
-  ['an edit is left to its caller', 'compared', 0, 1, 0],
-  ['an edit fails once the server can no longer execute it', 'compared', 60_000, 1, 120_000],
-])('%s', async (_, edit, afterMs, sent, endedAfter) => {
+const gatewayTimeout = () => refusal(504, '')
+test.each<
+  [string, EditRequest['edit'], afterMs: number, error: () => Error, sent: number, endedAfter: number]
+>([
+  ['an overwrite is sent again after a broken connection', 'overwrite', 0, networkError, 2, 0],
+  ['an overwrite is not sent again after a long silence', 'overwrite', 30_000, networkError, 1, 30_000],
+  ['an overwrite is not sent again after a gateway timeout', 'overwrite', 1000, gatewayTimeout, 1, 1000],
+  ['an edit is left to its caller', 'compared', 0, networkError, 1, 0],
+  ['an edit fails once the server can no longer execute it', 'compared', 60_000, networkError, 1, 120_000],
+  ['an edit fails two minutes after a gateway timeout', 'compared', 1000, gatewayTimeout, 1, 120_000],
+])('%s', async (_, edit, afterMs, error, sent, endedAfter) => {
   const requests = fakeServer({
     'PUT /claimFolder/:id': async () => {
       await new Promise((resolve) => setTimeout(resolve, afterMs))
-      throw networkError()
+      throw error()
     },
   })
   const start = Date.now()

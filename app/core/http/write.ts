@@ -59,9 +59,14 @@ export async function sendWrite(
 export const REQUEST_LIFETIME_MS = 120_000
 /** A connection that breaks this soon ends the request on the server, too. */
 const QUICK_FAILURE_MS = 5000
-/** When a request that fails now can't be executed any more. */
-export const latestExecution = (sentAt: number): number =>
-  Date.now() - sentAt < QUICK_FAILURE_MS ? Date.now() : sentAt + REQUEST_LIFETIME_MS
+/** The server may still be working: the host, the browser or a gateway (504) has stopped waiting for it. */
+const isTimeout = ({ code, message, response }: HttpError) =>
+  code === 'ECONNABORTED' || message.endsWith('(timeout)') || response?.status === 504
+/** When a request that fails now with `error` can't be executed any more. */
+export const latestExecution = (sentAt: number, error: unknown): number =>
+  Date.now() - sentAt < QUICK_FAILURE_MS && !isTimeout(error as HttpError)
+    ? Date.now()
+    : sentAt + REQUEST_LIFETIME_MS
 
 /** Without the host, the browser may repeat a request when the connection breaks, and the page is not informed. */
 const browserMayRetry = () => !desktop()
@@ -75,7 +80,7 @@ async function sendTwice(send: () => Promise<unknown>, isDelete: boolean): Promi
   } catch (first) {
     if (isGone(first) && browserMayRetry()) return {}
     // A late retry could undo what a colleague has changed since.
-    if (!isResponseLost(first) || !(isDelete || latestExecution(sentAt) <= Date.now())) throw first
+    if (!isResponseLost(first) || !(isDelete || latestExecution(sentAt, first) <= Date.now())) throw first
     return send().catch((error) => (isGone(error) ? {} : Promise.reject(error)))
   }
 }
@@ -95,7 +100,6 @@ async function inSequence(fingerprint: string, work: () => Promise<unknown>): Pr
 
 /** After a timeout the server may still be working; after a broken connection it finishes soon. */
 const RECHECK_DELAYS_MS = { timeout: [0, 2000, 4000, 8000], disconnect: [0, 1000] }
-const isTimeout = ({ code, message }: HttpError) => code === 'ECONNABORTED' || message.endsWith('(timeout)')
 /** A check that takes longer counts as failed. */
 const CHECK_TIMEOUT_MS = 10_000
 export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
