@@ -82,6 +82,7 @@ export {
   clearSession,
   currentUser,
   enterCompany,
+  isGuest,
   mergeUser,
   session,
   startSession,

@@ -98,6 +98,10 @@ export const visitedCompany = (): string | null =>
     ? (localStorage.getItem('impersonatedCompanyName') ?? '')
     : null
 
+/** Whether the user works in a company other than their own. */
+export const isGuest = (): boolean =>
+  localStorage.getItem('isSwitchedCompany') === 'true' || visitedCompany() !== null
+
 /** Follows a logout or a change of user in another window of the same browser. */
 export function followOtherWindows(): void {
   window.addEventListener('storage', ({ key }) => {

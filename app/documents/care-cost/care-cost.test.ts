@@ -81,6 +81,14 @@ test("the form has the company's and the patient's account, and never stores the
   expect(createClaimPaper(claim, recipient)).toMatchObject({ payee: '2', companyAccount: company })
 })
 
+test("guests print no account: theirs isn't the company's", () => {
+  localStorage.setItem('isSwitchedCompany', 'true')
+  const claim = createRecipientClaim(recipient, [])
+  expect(createClaimPaper(claim, recipient).companyAccount.number).toBe('')
+  expect(createContract(claim, recipient).bank).toBe('')
+  localStorage.clear()
+})
+
 test('the PDF of tax invoices has printable margins', async () => {
   fakeServer({ 'POST /popbill/taxinvoice/getMassPrintURL': () => ({ url: 'https://relay.example' }) })
   const urlToPDF = vi.fn(async (_: { options?: PdfRequestOptions }) => ({ success: true, data: '' }))

@@ -3,6 +3,7 @@ import { $globalState, formatPhoneNumber, todayInKorea } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import { dottedDay } from '@/shell/papers'
 import {
+  companyAccount,
   createStandardContract,
   joinBankLine,
   readBankLine,
@@ -103,13 +104,6 @@ export function createClaimPaper(claim: RecipientClaim, recipient: BasicRecipien
     signature: '',
   }
 }
-
-const companyAccount = (): Account => ({
-  bank: $globalState.bank_name,
-  number: $globalState.bank_number,
-  holder: $globalState.bank_username,
-  resident: $globalState.resident_number,
-})
 
 const ownAccount = (row: BasicRecipient): Account => ({
   bank: row.bank_name ?? '',

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AssistiveClaim } from '@bridge/server'
+import { $globalState } from '@/core'
 import { createClaimPaper, toServerFields } from './assistive/claim-paper'
 import { createCareCostAuthorization, periodText } from './care-cost/authorization'
 import { documentsOf } from './documents'
@@ -87,6 +88,18 @@ test('products of the order are ticked; the contract lists its devices, without 
     relation: '본인',
     phone: '031-123-4567',
   })
+})
+
+test("documents name the account of the company's own staff, never that of guests", () => {
+  Object.assign($globalState, { bank_name: '우리은행', bank_number: '10021234567890', bank_username: '한빛' })
+  const account = () => createCareCostAuthorization(factsOf(order([]))).account
+  expect(account()).toEqual({ bank: '우리은행', number: '100-2123-4567890', holder: '한빛' })
+  for (const key of ['isSwitchedCompany', 'isSuperadminImpersonating']) {
+    localStorage.setItem(key, 'true')
+    expect(account()).toEqual({ bank: '', number: '', holder: '' })
+    expect(factsOf(order([])).bankLine).toBe('')
+    localStorage.clear()
+  }
 })
 
 const row: AssistiveClaim = {

@@ -1,9 +1,9 @@
-import { $globalState, formatPhoneNumber, joinAddress } from '@/core'
+import { formatPhoneNumber, joinAddress } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import { dottedDay } from '@/shell/papers'
 import type { PaperOrder } from '../screens'
-import { joinBankLine, ownCompany, type ContractDevice } from './standard/standard-contract'
+import { companyAccount, joinBankLine, ownCompany, type ContractDevice } from './standard/standard-contract'
 
 /** Data of an order, formatted for its documents. Dates are "YYYY-MM-DD". */
 export type OrderFacts = ReturnType<typeof factsOf>
@@ -60,7 +60,7 @@ export function factsOf(order: PaperOrder) {
   const start = dayOf(customer.rental_start) || dayOf(customer.oxygen_start)
   const end = dayOf(customer.rental_end) || dayOf(customer.oxygen_end)
   const period = start && dottedDay(start) + (end && ` ~ ${dottedDay(end)}`)
-  const { bank_name: bank, bank_number: number, bank_username: holder } = $globalState
+  const { bank, number, holder } = companyAccount()
   return {
     customer: {
       name: customer.name,

@@ -1,4 +1,4 @@
-import { $globalState, companyKey, formatBnum, formatPhoneNumber, todayInKorea } from '@/core'
+import { $globalState, companyKey, formatBnum, formatPhoneNumber, isGuest, todayInKorea } from '@/core'
 
 export interface ContractDevice {
   kind: 'home' | 'mobile'
@@ -31,6 +31,20 @@ export const ownCompany = (): StandardContract['company'] => ({
   address: $globalState.company_address ?? '',
   phone: formatPhoneNumber($globalState.company_phone ?? ''),
 })
+
+/**
+ * The account to which the insurer pays the company. The server stores it only with the company's own staff, so guests
+ * enter it by hand.
+ */
+export function companyAccount() {
+  const {
+    bank_name: bank,
+    bank_number: number,
+    bank_username: holder,
+    resident_number: resident,
+  } = $globalState
+  return isGuest() ? { bank: '', number: '', holder: '', resident: '' } : { bank, number, holder, resident }
+}
 
 /** Fills missing fields. By default, the customer is the patient. */
 export function createStandardContract(
