@@ -12,4 +12,5 @@ export {
 export { savePaymentMemo, type StoredMemo } from './accounts/payment-memo'
 export { storePendingPayments, storeSentPayment } from './accounts/sent-payment'
 export { hasAccounts, useOrderAccounts } from './accounts/useOrderAccounts'
+export { askWhetherSame } from './same-money'
 export type { AccountSentForOrder } from './screens'

@@ -41,7 +41,7 @@ test.each<[string, 'lost' | 'colleague' | 'refused', string, answer: 'ok' | 'oth
     },
   })
   const result = await skipTimers(
-    register('POST /payment/registerDeposit', entry, { silent: true }).then(
+    register('POST /payment/registerDeposit', entry, [], { silent: true }).then(
       () => 'done',
       (error) => (isCanceled(error) ? 'cancelled' : isOutcomeUnknown(error) ? 'unknown' : 'failed'),
     ),
@@ -49,4 +49,44 @@ test.each<[string, 'lost' | 'colleague' | 'refused', string, answer: 'ok' | 'oth
   expect([result, rows.length, confirm.mock.calls.length]).toEqual([end, stored, asked])
   // The later check for doubled entries does not ask about the colleague's again.
   expect(lateWrites.all()).toMatchObject([{ before: answer === 'other' ? [1] : [] }])
+})
+
+test.each<
+  [string, Partial<DepositFields>, shown: number[], answer: 'ok' | 'other', asked: number, stored: number]
+>([
+  ['is the same money', { status: '대기' }, [], 'ok', 1, 1],
+  ['is other money', {}, [], 'other', 1, 2],
+  ['was in the list', {}, [1], 'ok', 0, 2],
+  ['is for another month', { billingMonth: '2025-12' }, [], 'ok', 0, 2],
+  ['has another memo', { memo: '본인부담금' }, [], 'ok', 0, 2],
+])("a colleague's entry %s", async (_, theirs, shown, answer, asked, stored) => {
+  const rows: DepositEntry[] = [{ ...entry, ...theirs, num: 1 }]
+  const confirm = vi.spyOn($dialog, 'confirm').mockReset().mockResolvedValue(answer)
+  fakeServer({
+    'GET /payment/getDeposits': () => ({ data: [...rows] }),
+    'POST /payment/registerDeposit': (input) => {
+      rows.push({ ...input, num: 2 })
+      return { data: rows[1] }
+    },
+  })
+  await skipTimers(register('POST /payment/registerDeposit', entry, shown, { silent: true }))
+  expect([confirm.mock.calls.length, rows.length]).toEqual([asked, stored])
+})
+
+test('of several entries that a colleague has partly entered, all are registered or none', async () => {
+  const rows: DepositEntry[] = [{ ...entry, num: 1 }]
+  const confirm = vi.spyOn($dialog, 'confirm').mockReset()
+  confirm.mockResolvedValueOnce(null).mockResolvedValue('ok')
+  fakeServer({
+    'GET /payment/getDeposits': () => ({ data: [...rows] }),
+    'POST /payment/registerDeposits': ({ entries }) => {
+      rows.push(...entries.map((one, at) => ({ ...one, num: 2 + at })))
+      return { data: rows.slice(1) }
+    },
+  })
+  const entries = [entry, { ...entry, amount: 7000 }]
+  const send = () => skipTimers(register('POST /payment/registerDeposits', { entries }, [], { silent: true }))
+  await expect(send()).rejects.toSatisfy(isCanceled)
+  expect(rows).toHaveLength(1)
+  expect((await send()).map(({ amount }) => amount)).toEqual([5000, 7000])
 })

@@ -1,9 +1,12 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { $dialog } from '@/core'
+import { $dialog, type FormBody } from '@/core'
 import { fakeServer, networkError } from '@/testing/fake-server'
 import { createOrder, type OrderEvents } from '../record/stored-order'
 import { entriesOf } from './payment-entry'
+import PaymentForm from './PaymentForm.vue'
 import { usePayments } from './usePayments'
 
 afterEach(() => vi.restoreAllMocks())
@@ -30,6 +33,7 @@ test('a payment is stored once if its response is lost and the user enters it ag
   })
   const order = createOrder(7, { paymentUpdated: () => {} } as unknown as OrderEvents)
   const payments = effectScope().run(() => usePayments(order))!
+  await vi.waitFor(() => expect(payments.entries).toHaveLength(1))
   await payments.choose('카드')
   expect(payments.method).toBe('현금')
   isThereYet = true
@@ -42,6 +46,48 @@ test('a payment is stored once if its response is lost and the user enters it ag
   give({ ...received, paymentAmount: 5_000 })
   await payments.choose('카드')
   expect([times('POST /savePaymentHistory'), times('PUT /order/:id/payment')]).toEqual([2, changes])
+})
+
+test.each<
+  [string, object, answer: 'ok' | 'other' | null, expected: [asked: number, stored: number, isOver: boolean]]
+>([
+  ['is the same money', { memo: '계약금' }, 'ok', [1, 1, true]],
+  ['is other money', {}, 'other', [1, 2, true]],
+  ['is to be checked first', {}, null, [1, 1, false]],
+  ['has another amount', { paymentAmount: 50_000 }, null, [0, 2, true]],
+])('a payment that a colleague enters while the form is open %s', async (_, theirs, answer, expected) => {
+  const received = { paymentAmount: 1_650_000, paymentDate: '2027-01-01', memo: null }
+  const entry = { paymentType: '현금', paymentStatus: '납부', ...received }
+  // An equal one that the user has seen.
+  const stored: object[] = [{ ...entry, id: 1 }]
+  let isOver: boolean | undefined
+  vi.spyOn($dialog, 'form').mockImplementation(async (_form, _props, { store }) => {
+    stored.push({ ...entry, id: 2, ...theirs })
+    isOver = await store!(received as never)
+    return null
+  })
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+  fakeServer({
+    'GET /getPaymentHistory/:orderId': () => ({ data: [...stored] }),
+    'POST /savePaymentHistory': (input) => void stored.push({ ...input, id: 3 }),
+  })
+  const payments = effectScope().run(() => usePayments(createOrder(7, {}, { isOrder: true })))!
+  await vi.waitFor(() => expect(payments.entries).toHaveLength(1))
+  await payments.choose('현금')
+  expect([question.mock.calls.length, stored.length - 1, isOver]).toEqual(expected)
+})
+
+test.each([
+  ['-5000', '결제 금액을 입력해주세요'],
+  ['12.5', '결제 금액을 입력해주세요'],
+  ['0', '결제 금액을 입력해주세요'],
+  ['5000', undefined],
+])('a received amount of "%s" is an error: %s', async (typed, message) => {
+  const form = mount(PaymentForm, { props: { method: '현금' } })
+  await form.get('[placeholder="결제 금액을 입력하세요"]').setValue(typed)
+  expect((form.vm as unknown as FormBody<object>).submit()).toMatchObject(
+    message ? { message } : { paymentAmount: 5000 },
+  )
 })
 
 test('a payment form closes even if the payments are reloaded at the same time', async () => {

@@ -2,17 +2,24 @@ import { computed, reactive } from 'vue'
 import type { OrderPayment } from '@bridge/server'
 import {
   $dialog,
+  $format,
   $getErrorMessage,
   $toast,
   ask,
   coalesce,
+  companyKey,
+  entryOfPayment,
+  fingerprintOf,
   isOutcomeUnknown,
   isReported,
+  markOfEntry,
+  pendingWrites,
   showFailure,
   todayInKorea,
 } from '@/core'
 import {
   accountMemo,
+  askWhetherSame,
   hasAccounts,
   isPaid,
   orderAccountPayments,
@@ -23,9 +30,20 @@ import {
   type StoredMemo,
 } from '@/payments'
 import { sumOfLines } from '@/core/order/line'
+import { dayOf } from '@/core/text/days'
 import { isClaimKind } from '../../shared/order-kind'
 import type { StoredOrderState } from '../record/stored-order'
 import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'
+
+const factsOf = ({ paymentDate, paymentType, paymentAmount, memo }: OrderPayment) => [
+  dayOf(paymentDate),
+  paymentType,
+  $format.won(paymentAmount),
+  memo,
+]
+/** Equal for payments of one day, method and amount. */
+const contentOf = (payment: Parameters<typeof entryOfPayment>[0]) =>
+  markOfEntry({ ...entryOfPayment(payment), memo: '' })
 
 export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
 
@@ -96,7 +114,8 @@ export function usePayments(order: StoredOrderState) {
     if (state.isChanging || (!isNew && (!isReceived || isClaimKind(order.kind)))) return
     if (isReceived) {
       const texts = { title: '결제 금액 입력', ok: '저장', cancel: '취소' }
-      const record = (received: ReceivedPayment) => recordReceived(method, received, isNew)
+      const shown = state.entries.map(({ id }) => id)
+      const record = (received: ReceivedPayment) => recordReceived(method, received, isNew, shown)
       if (!(await $dialog.form<ReceivedPayment>(PaymentForm, { method }, { ...texts, store: record }))) return
     }
     if (!isNew) return
@@ -113,11 +132,25 @@ export function usePayments(order: StoredOrderState) {
   }
 
   /** Returns whether the form can close. If the outcome is unknown, it stays open: a retry does not store the payment twice. */
-  async function recordReceived(paymentType: string, received: ReceivedPayment, isNew: boolean) {
+  async function recordReceived(
+    paymentType: string,
+    received: ReceivedPayment,
+    isNew: boolean,
+    shown: readonly number[],
+  ) {
     const title = '결제 이력 저장 실패'
+    const on = 'POST /savePaymentHistory'
+    const payment = { ...received, paymentType, paymentStatus: '납부', orderId: order.id }
+    // The user's own payment of an earlier attempt is recognised without a question.
+    if (!pendingWrites.getNote(fingerprintOf(companyKey(), on, payment))) {
+      await load()
+      const isSame = (one: OrderPayment) => contentOf(one) === contentOf(payment)
+      const found = state.entries.filter((one) => !shown.includes(one.id) && isSame(one))
+      const answer = found.length ? await askWhetherSame(found.map(factsOf)) : 'more'
+      if (answer !== 'more') return answer === 'same'
+    }
     try {
-      const entry = { ...received, paymentType, paymentStatus: '납부' }
-      await ask('POST /savePaymentHistory', { ...entry, orderId: order.id }, options)
+      await ask(on, payment, options)
     } catch (error) {
       if (!isNew || isReported(error) || isOutcomeUnknown(error)) {
         await showFailure(error, title, '결제 이력 저장 중 오류가 발생했습니다.')
