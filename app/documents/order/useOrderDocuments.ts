@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { $dialog, desktop, failureReason, openScreen } from '@/core'
+import { $dialog, ask, desktop, failureReason, openScreen } from '@/core'
 import {
   fetchDocumentUrl,
   issueDocument,
@@ -28,6 +28,21 @@ const KINDS = Object.keys(FORMS) as DocumentKind[]
 /** The relay can send a new document to the tax office only after a moment. */
 const SEND_DELAY_MS = 1000
 
+/** The last step of a return: "환불/교환". */
+const RETURN_DONE = 4
+/** Such as "침대 2개". */
+async function findReturnedGoods(orderId: number): Promise<string[]> {
+  const all = { returnSearch: '', startDate: '1999-01-01', endDate: '2099-12-31' }
+  const { data } = await ask('GET /getReturnOrders', all, { silent: true })
+  return data
+    .filter(
+      ({ original_order_id, return_status }) =>
+        Number(original_order_id) === orderId && Number(return_status) === RETURN_DONE,
+    )
+    .flatMap(({ products }) => products ?? [])
+    .map(({ product_name, quantity }) => `${product_name || '품목'} ${Math.abs(quantity)}개`)
+}
+
 /** The issued documents of an order that no insurer pays, and the forms for new ones. */
 export function useOrderDocuments(order: PaperOrder) {
   const claimType = order.kind === 'diabetes' || order.kind === 'assistance' ? order.kind : 'oxygen'
@@ -39,6 +54,8 @@ export function useOrderDocuments(order: PaperOrder) {
     kind: 'taxInvoice' as DocumentKind,
     forms: createForms(order),
     issued: [] as IssuedDocument[],
+    /** Refunded or exchanged. The forms still propose them, because exchanged goods remain sold. */
+    returnedGoods: [] as string[],
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     fault: '',
     issuing: null as DocumentKind | null,
@@ -60,7 +77,10 @@ export function useOrderDocuments(order: PaperOrder) {
   async function load(): Promise<void> {
     state.phase = 'loading'
     try {
-      state.issued = await issuedDocuments(of)
+      ;[state.issued, state.returnedGoods] = await Promise.all([
+        issuedDocuments(of),
+        findReturnedGoods(order.orderId),
+      ])
       state.phase = 'ready'
     } catch (error) {
       state.fault = failureReason(error, '')

@@ -3,7 +3,7 @@ import { isPaid } from '@/payments'
 
 const silent = { silent: true }
 
-/** Received payments and issued documents of a cancelled order, which staff must settle. */
+/** Received payments and issued documents, which staff must settle after a cancellation or a refund. */
 export async function listUnsettledItems(orderId: number): Promise<string[]> {
   const [payments, issued] = await Promise.all([
     ask('GET /getPaymentHistory/:orderId', { orderId }, silent).then(

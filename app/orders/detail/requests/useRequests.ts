@@ -13,6 +13,7 @@ import type { OrderLine } from '@/core/order/line'
 import { numberOf } from '@/core/order/order-record'
 import { AS_ORDER_STEPS, RETURN_ORDER_STEPS } from '../../shared/request-steps'
 import { toSentLines } from '../../shared/sent-lines'
+import { listUnsettledItems } from '../delivery/unsettled-items'
 import type { StoredOrderState } from '../record/stored-order'
 import { sentFields } from '../../shared/order-fields'
 import RequestForm, { type RequestChoice } from './RequestForm.vue'
@@ -189,7 +190,10 @@ export function useRequests(order: StoredOrderState) {
     } catch (error) {
       return showFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
     }
-    await $dialog.alert('success', '성공', `${what} 상태가 변경되었습니다.`)
+    const isSettled = isReturn && status === RETURN_ORDER_STEPS.length - 1
+    const stays = isSettled ? await listUnsettledItems(order.id) : []
+    if (stays.length) await $dialog.alert('warning', '반품 상태가 변경되었습니다', stays.join('\n'))
+    else await $dialog.alert('success', '성공', `${what} 상태가 변경되었습니다.`)
     order.notify.orderUpdated()
     await order.load()
   }
