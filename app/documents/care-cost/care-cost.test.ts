@@ -18,7 +18,8 @@ test('periods come from the latest round of each device, or only from a chosen o
     round(1, { home_start_date: '2026-03-01', number: '5001011234567', home_oxygen_number: 'H1' }),
     round(2, { mobile_start_date: '2026-05-01', mobile_oxygen_number: 'M1', receipt_type: '휴대용' }),
   ]
-  const latest = createRecipientClaim({ ...recipient, home_oxygen_number: 'H9' }, rounds)
+  const renting = { ...recipient, receipt_type: '가정용', home_oxygen_number: 'H9' }
+  const latest = createRecipientClaim(renting, rounds)
   expect(latest).toMatchObject({ claimId: 2, kind: 'home', home: { number: 'H9', start: '2026-03-01' } })
   const chosen = createRecipientClaim(recipient, rounds, rounds[1])
   expect(chosen).toMatchObject({ kind: 'mobile', home: { start: '' }, patient: { number: '5001011234567' } })
@@ -26,6 +27,8 @@ test('periods come from the latest round of each device, or only from a chosen o
     claimId: null,
     kind: 'mobile',
   })
+  // The devices were returned.
+  expect(createRecipientClaim({ ...recipient, receipt_type: '' }, rounds).kind).toBe('mobile')
 })
 
 test.each([

@@ -39,7 +39,8 @@ const newestBy = (rows: readonly ClaimRow[], day: (row: ClaimRow) => string, oth
 
 function kindOf(row: ClaimRow, { receipt_type }: BasicRecipient, isChosen: boolean): RecipientClaim['kind'] {
   const kinds: Record<string, RecipientClaim['kind']> = { 동시접수: 'both', 휴대용: 'mobile', 가정용: 'home' }
-  const label = isChosen && kinds[textOf(row.receipt_type)]
+  // The recipient's type is that of the devices still rented, so it is empty after their return.
+  const label = (isChosen || !receipt_type) && kinds[textOf(row.receipt_type)]
   if (label) return label
   if (row.home_oxygen_number && row.mobile_oxygen_number) return 'both'
   return receipt_type === '휴대용' ? 'mobile' : 'home'
