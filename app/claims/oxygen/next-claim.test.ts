@@ -9,7 +9,7 @@ const BOTH = ['가정용', '휴대용']
 const facts = (more: Partial<OrderFacts> = {}): OrderFacts => ({
   collectedOn: '',
   held: BOTH,
-  returns: [],
+  returnedOn: { home: '', mobile: '' },
   patientType: '',
   ...more,
 })
@@ -26,6 +26,7 @@ const mobile = (mobileStartDate: string, mobileEndDate: string, mobileCount = '3
   mobileCount,
 })
 const both = (...sides: Fields[]): Fields => Object.assign({}, ...sides, { receiptType: '동시접수' })
+const returnedOn = (home: string, mobile = home) => ({ returnedOn: { home, mobile } })
 const march = both(home('2024-02-01', '2024-02-29'), mobile('2024-02-01', '2024-02-29'))
 
 describe('the next claim', () => {
@@ -60,26 +61,26 @@ describe('the next claim', () => {
     [
       'ends with the collection',
       home('2024-02-15', '2024-03-14'),
-      { collectedOn: '2024-03-20' },
+      returnedOn('2024-03-20'),
       home('2024-03-15', '2024-03-20', '4차'),
     ],
-    ['is none after the collection', home('2024-02-20', '2024-03-20'), { collectedOn: '2024-03-20' }, null],
+    ['is none after the collection', home('2024-02-20', '2024-03-20'), returnedOn('2024-03-20'), null],
     [
       'ends one side with its device',
       march,
-      { held: ['가정용'], returns: [{ kind: '휴대용', returnDate: '2024-02-20' }] },
-      home('2024-03-01', '2024-03-31', '4차'),
+      { held: ['가정용'], ...returnedOn('', '2024-02-20') },
+      { ...home('2024-03-01', '2024-03-31', '4차'), mobileStartDate: '', mobileCount: '' },
     ],
     [
-      'is not shortened while the order has another device of the kind',
+      'includes the last days of a device that was returned meanwhile',
       march,
-      { returns: [{ kind: '휴대용', returnDate: '2024-02-20' }] },
-      { receiptType: '동시접수', mobileEndDate: '2024-03-31' },
+      { held: ['가정용'], ...returnedOn('', '2024-03-20') },
+      both(home('2024-03-01', '2024-03-31', '4차'), mobile('2024-03-01', '2024-03-20', '4차')),
     ],
     [
       'keeps what one side still claims',
       { ...march, homeEndDate: '2024-03-10' },
-      { collectedOn: '2024-03-05' },
+      returnedOn('2024-03-05'),
       { receiptType: '휴대용', mobileEndDate: '2024-03-05' },
     ],
     [
@@ -100,18 +101,16 @@ describe('the next claim', () => {
     else expect(next).toMatchObject(expected)
   })
 
+  const [marchHome, february] = [home('2024-03-01', '2024-03-31'), mobile('2024-02-01', '2024-02-29')]
   test.each([
-    ['reaches it', home('2024-03-01', '2024-03-31'), '2024-03-20', true],
-    ['ends before it', home('2024-02-01', '2024-02-29'), '2024-03-20', false],
-    [
-      'ends before it on one side',
-      both(home('2024-03-01', '2024-03-31'), mobile('2024-02-01', '2024-02-29')),
-      '2024-03-20',
-      false,
-    ],
-    ['has no collection', home('2024-03-01', '2024-03-31'), '', false],
-  ])('nothing follows a claim that %s', (_, newest, day, expected) => {
-    expect(isRetrievalComplete(blankClaim(newest), day)).toBe(expected)
+    ['they reach it', [marchHome], '2024-03-20', true],
+    ['they end before it', [home('2024-02-01', '2024-02-29')], '2024-03-20', false],
+    ['one side ends before it', [both(marchHome, february)], '2024-03-20', false],
+    ['the other device has its own claim, which ends before it', [marchHome, february], '2024-03-20', false],
+    ['there was none', [marchHome], '', false],
+  ])('claims are complete if they reach the collection: %s', (_, claims, collectedOn, expected) => {
+    const order = { collectedOn, ...returnedOn(collectedOn) }
+    expect(isRetrievalComplete(claims.map(blankClaim), order)).toBe(expected)
   })
 })
 

@@ -8,52 +8,52 @@ export interface OrderFacts {
   collectedOn: string
   /** Kinds of device that are still rented. */
   held: readonly string[]
-  /** Devices that were returned separately. */
-  returns: readonly { kind: string; returnDate: string }[]
+  /** The day on which the last device of each kind was returned; "" while the patient has one. */
+  returnedOn: Record<Side, string>
   /** The patient's type in the client record; "" if unknown. */
   patientType: string
 }
 
 const end = (claim: OxygenClaimForm, side: Side) => claim[`${side}EndDate`]
 
-/** Ends a side on the day of the device's return; true if it had not begun by then. */
-function cutSide(claim: OxygenClaimForm, side: Side, last: string): boolean {
-  if (!last) return false
-  const isOver = claim[`${side}StartDate`] > last
-  if (isOver) Object.assign(claim, { [`${side}StartDate`]: '', [`${side}EndDate`]: '' })
+/** Ends a side on the day of the device's return, or clears it if it had not begun by then. */
+function cutSide(claim: OxygenClaimForm, side: Side, last: string): void {
+  if (claim[`${side}StartDate`] > last) clearSide(claim, side)
   else if (end(claim, side) > last) claim[`${side}EndDate`] = last
-  return isOver
 }
 
-function cutUsage(claim: OxygenClaimForm, { collectedOn, held, returns }: OrderFacts): void {
-  for (const side of sidesOf(claim.receiptType)) {
-    // A return ends nothing while the order has another device of the same kind.
-    const [first = ''] = returns
-      .filter(({ kind, returnDate }) => kind === KIND_OF[side] && returnDate && !held.includes(kind))
-      .map(({ returnDate }) => returnDate)
-      .sort()
-    if (cutSide(claim, side, first)) clearSide(claim, side)
-    cutSide(claim, side, collectedOn)
-  }
-}
-
-/** Whether the claims reach the day on which the devices were returned, so that nothing is left to claim. */
-export function isRetrievalComplete(newest: OxygenClaimForm | undefined, collectedOn: string): boolean {
-  if (!newest || !collectedOn) return false
-  return sidesOf(newest.receiptType).every((side) => !end(newest, side) || end(newest, side) >= collectedOn)
+/** Whether the claims, newest first, reach the returns of all devices, so that nothing is left to claim. */
+export function isRetrievalComplete(
+  claims: readonly OxygenClaimForm[],
+  { collectedOn, returnedOn }: Pick<OrderFacts, 'collectedOn' | 'returnedOn'>,
+): boolean {
+  if (!collectedOn || !claims.length) return false
+  // Home and portable device can have separate claims.
+  return (['home', 'mobile'] as const).every((side) => {
+    const last = claims.find(({ receiptType }) => sidesOf(receiptType).includes(side))
+    return !last || !end(last, side) || end(last, side) >= returnedOn[side]
+  })
 }
 
 /**
  * The claim of the next cycle; null if the devices have been returned and nothing is left to claim. A home cycle begins on
  * the day after the last one and ends a month later; a portable cycle is the whole next month.
  */
-export function nextClaim(source: OxygenClaimForm, order: OrderFacts): OxygenClaimForm | null {
+export function nextClaim(
+  source: OxygenClaimForm,
+  order: Omit<OrderFacts, 'collectedOn'>,
+): OxygenClaimForm | null {
   const patientType = order.patientType || source.patientType || '일반'
+  const returned = sidesOf(source.receiptType).filter((side) => order.returnedOn[side])
   const claim: OxygenClaimForm = {
     ...source,
     patientType,
     status: patientType === '기초' ? '서류준비' : '청구등록',
-    receiptType: narrowReceiptType(source.receiptType, order.held),
+    // A returned device still has its last days to claim.
+    receiptType: narrowReceiptType(source.receiptType, [
+      ...order.held,
+      ...returned.map((side) => KIND_OF[side]),
+    ]),
     renewalHome: false,
     renewalMobile: false,
     taxInvoice: '',
@@ -83,8 +83,8 @@ export function nextClaim(source: OxygenClaimForm, order: OrderFacts): OxygenCla
   }
   for (const side of sides) claim[`${side}Count`] = nextCount(source[`${side}Count`], side)
 
-  if (!order.collectedOn && !order.returns.length) return claim
-  cutUsage(claim, order)
+  if (!returned.length) return claim
+  for (const side of returned) cutSide(claim, side, order.returnedOn[side])
   const left = sides.filter((side) => claim[`${side}StartDate`] || end(claim, side))
   if (!left.length) return null
   claim.receiptType = receiptTypeOf(left)

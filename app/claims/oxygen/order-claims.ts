@@ -1,8 +1,10 @@
 import { ask } from '@/core'
+import { lineOfStored } from '@/core/order/line-sources'
 import { dayOf } from '@/core/text/days'
 import { historyOf, type HistoryEntry } from './history'
 import { claimMonthOf, type OrderFacts } from './next-claim'
 import type { OxygenClaimForm } from './record'
+import { returnedOn } from './returns'
 import { isBasicRecipient, OXYGEN_PATIENT_TYPES } from './stages'
 
 interface OrderClaims {
@@ -14,17 +16,26 @@ interface OrderClaims {
 export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
   const claims = await ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true })
   const isBack = claims.rentalStatus === 2 || claims.deliveryStatus === 4
+  const collectedOn = isBack ? dayOf(claims.retrievalDate) : ''
+  const partial = (claims.partialReturns ?? []).map(({ kind, returnDate }) => ({
+    productKind: kind,
+    returnDate: dayOf(returnDate),
+  }))
+  const lines = collectedOn || partial.length ? await readLines(orderId) : []
   const type = (claims.recipientCustomerType ?? '').trim()
   return {
     history: historyOf(claims.data, orderId),
     facts: {
-      collectedOn: isBack ? dayOf(claims.retrievalDate) : '',
+      collectedOn,
       held: claims.deviceTypes ?? [],
-      returns: claims.partialReturns ?? [],
+      returnedOn: returnedOn(lines, { whole: collectedOn ? { returnDate: collectedOn } : null, partial }),
       patientType: (OXYGEN_PATIENT_TYPES as readonly string[]).includes(type) ? type : '',
     },
   }
 }
+
+const readLines = async (orderId: number) =>
+  (await ask('GET /orderDetail/:id', { id: orderId }, { silent: true })).products.map(lineOfStored)
 
 /**
  * Two computers can create the same claim at the same moment. This deletes ours if the other one is earlier, and returns the

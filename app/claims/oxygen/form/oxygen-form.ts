@@ -16,7 +16,7 @@ import type { ClaimNotifier } from '../../form/claim-notifier'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { askClaimPatient } from '../../patient'
 import { devicesOf } from '../devices'
-import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
+import { countLabel, findDuplicateClaim, newestFirst, type HistoryEntry } from '../history'
 import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
 import { deleteIfDuplicate, fileClaim, readOrderClaims } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
@@ -58,7 +58,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   const around = reactive({
     /** Fields filled in by text recognition ("ai") or by a new claim ("changed"). */
     marks: {} as Partial<Record<keyof OxygenClaimForm, 'ai' | 'changed'>>,
-    facts: { collectedOn: '', held: [], returns: [], patientType: '' } as OrderFacts,
+    facts: { collectedOn: '', held: [], returnedOn: { home: '', mobile: '' }, patientType: '' } as OrderFacts,
     order: null as StoredOrder | null,
     devices: { home: '', mobile: '' },
   })
@@ -166,11 +166,11 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const { selected, facts, devices, history } = form
     if (form.isSuspended)
       return refuse('청구 생성 불가', '청구가 중지된 환자입니다.\n재개 후 청구 이력을 복사할 수 있습니다.')
-    const [last] = [...history].sort((one, other) => other.createdOn.localeCompare(one.createdOn))
+    const claims = newestFirst(history).map(({ claim }) => claim)
     const over = (reason: string) => $dialog.alert('info', '청구 생성 완료', reason)
     const collected = facts.collectedOn ? `\n회수일: ${facts.collectedOn}` : ''
     const isOver = `회수가 완료되어 더 이상 청구를 생성할 수 없습니다.${collected}`
-    if (isRetrievalComplete(last?.claim, facts.collectedOn)) return over(isOver)
+    if (isRetrievalComplete(claims, facts)) return over(isOver)
     if (!selected) return refuse('청구를 선택해주세요', '복사할 청구 이력을 먼저 선택해주세요.')
     if (form.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
     const answer = await $dialog.confirm({

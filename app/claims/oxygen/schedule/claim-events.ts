@@ -70,8 +70,12 @@ function futureEvent(claims: readonly OxygenPatientRow[], today: string): ClaimE
   const sides = sidesOf(base.receiptType)
   const [main] = sides
   if (!main || !base[`${main}EndDate`]) return null
-  const collectedOn = base.isReturned ? base.returnDate : ''
-  const next = nextClaim(base, { collectedOn, held: [], returns: [], patientType: '' })
+  const returned = base.isReturned ? base.returnDate : ''
+  const next = nextClaim(base, {
+    returnedOn: { home: returned, mobile: returned },
+    held: [],
+    patientType: '',
+  })
   if (!next) return null
 
   const countAfter = (side: Side) => countOf(base[`${side}Count`]) + 1

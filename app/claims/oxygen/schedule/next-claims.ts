@@ -1,6 +1,7 @@
 import type { StoredOrder } from '@bridge/server'
 import { ask, isOutcomeUnknown } from '@/core'
 import { patientMismatch } from '../../patient'
+import { newestFirst } from '../history'
 import { isRetrievalComplete, nextClaim } from '../next-claim'
 import { deleteIfDuplicate, fileClaim, readOrderClaims } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
@@ -55,12 +56,18 @@ export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<N
   const source = history.find(({ id }) => id === row.id)
   if (!source) return { end: 'gone' }
   if (!isSure && patientMismatch(order, source.claim)) return { end: 'unclear', order, claim: source.claim }
-  const collectedOn = facts.collectedOn || (row.isReturned ? row.returnDate : '')
-  const [newest] = [...history].sort((one, other) => other.createdOn.localeCompare(one.createdOn))
-  const claim = isRetrievalComplete(newest.claim, collectedOn)
+  // A contract can end without a collection.
+  const ended = row.isReturned ? row.returnDate : ''
+  const { home, mobile } = facts.returnedOn
+  const returns = {
+    collectedOn: facts.collectedOn || ended,
+    returnedOn: { home: home || ended, mobile: mobile || ended },
+  }
+  const claims = newestFirst(history).map((entry) => entry.claim)
+  const claim = isRetrievalComplete(claims, returns)
     ? null
-    : nextClaim(source.claim, { ...facts, collectedOn })
-  if (!claim) return { end: 'over', collectedOn }
+    : nextClaim(source.claim, { ...facts, ...returns })
+  if (!claim) return { end: 'over', collectedOn: returns.collectedOn }
 
   const same = findSameCycle(claim, history, source.id)
   if (same && !possiblyStored.has(orderId)) return { end: 'exists', claim: same.claim }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lineOfStored } from '@/core/order/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
-import { claimedOxygenType, claimOrderOf, linesOfClaim, returnedOn } from './claim-order'
+import { claimedOxygenType, claimOrderOf, linesOfClaim } from './claim-order'
 
 test.each([
   ['with its insurance code', '당뇨용품', '880 (DM1)', 'DM1', '880 (DM1)'],
@@ -22,26 +22,6 @@ test.each([
   const lines = ['센서', '검사지'].map((name) => lineOfStored({ name0: '당뇨용품', name, quantity: 1 }))
   const named = linesOfClaim(lines, claim, [claim, ...others]).map(({ item }) => item.name)
   expect(named).toEqual(names)
-})
-
-test.each([
-  ['all devices', [-1, -1], '2027-01-02', [], { home: '2027-01-02', mobile: '2027-01-02' }],
-  [
-    'one after the other',
-    [-1, -1],
-    '2027-01-02',
-    ['2026-12-10'],
-    { home: '2027-01-02', mobile: '2026-12-10' },
-  ],
-  ['the portable device', [1, -1], null, ['2026-12-10'], { mobile: '2026-12-10' }],
-  ['a replaced device', [1, 1], null, ['2026-12-10'], {}],
-])('return dates: %s', (_, [home, mobile], day, portable, expected) => {
-  const device = (name2: string, quantity: number) => lineOfStored({ name1: '산소발생기', name2, quantity })
-  const facts = { returnReason: '', returnManager: '' }
-  const whole = day ? { returnDate: day, ...facts } : null
-  const partial = portable.map((returnDate, num) => ({ num, productKind: '휴대용', returnDate, ...facts }))
-  const found = returnedOn([device('가정용', home), device('휴대용', mobile)], { whole, partial })
-  expect(found).toEqual(expected)
 })
 
 test.each([

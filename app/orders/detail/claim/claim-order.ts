@@ -1,4 +1,3 @@
-import type { Collection, PartialCollection } from '@bridge/server'
 import { hasSeparateSensorClaim, isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { isOxygenItem, isSensor, wordsOf } from '@/core/order/line-kinds'
@@ -15,20 +14,6 @@ export function determineOxygenType(lines: readonly OrderLine[]): string {
 /** The types for all claims of the order. "" after a return, when each claim has its own. */
 export const claimedOxygenType = (lines: readonly OrderLine[]): string =>
   lines.some((line) => isOxygenItem(line.item) && isCollected(line)) ? '' : determineOxygenType(lines)
-
-/** Return date of each type of concentrator. Undefined while the patient has another one of that type. */
-export function returnedOn(
-  lines: readonly OrderLine[],
-  { whole, partial }: { whole: Collection | null; partial: readonly PartialCollection[] },
-): { home?: string; mobile?: string } {
-  const hasDevice = (kind: string) =>
-    lines.some((line) => !isCollected(line) && isOxygenItem(line.item) && wordsOf(line.item).includes(kind))
-  const dayOfKind = (kind: string) => {
-    const [first] = partial.flatMap((entry) => (entry.productKind === kind ? entry.returnDate : [])).sort()
-    return hasDevice(kind) ? undefined : (first ?? whole?.returnDate)
-  }
-  return { home: dayOfKind('가정용'), mobile: dayOfKind('휴대용') }
-}
 
 export const oxygenNumbers = (lines: readonly OrderLine[]): string[] =>
   lines.flatMap(({ units }) => units.map(({ barcode }) => barcode.trim())).filter(Boolean)

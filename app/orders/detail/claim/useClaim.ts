@@ -12,6 +12,7 @@ import {
   flowOf,
   nextStage,
   recordPending,
+  returnedOn,
   sentStateOf,
   statusChange,
   storedStage,
@@ -30,7 +31,7 @@ import { $toast, ask, emitPageEvent, latest, onPageEvents, showFailure, todayInK
 import { nameWithoutExtension } from '@/core/order/order-documents'
 import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
-import { claimedOxygenType, oxygenNumbers, returnedOn } from './claim-order'
+import { claimedOxygenType, oxygenNumbers } from './claim-order'
 import type { Documents } from './useDocuments'
 
 const silent = { silent: true }
