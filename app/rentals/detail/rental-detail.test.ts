@@ -189,6 +189,16 @@ test.each([
   expect(html).toMatch(new RegExp(`${text}.*\\(${end}까지\\).*저장된 대여 종료일: <b>2026-03-02`))
 })
 
+test('before an extension is deleted, the user reads which payment goes and which end stays', async () => {
+  const { extension, history } = await open()
+  vi.mocked($dialog.form).mockResolvedValue({ type: '카드', amount: 70_000 })
+  await extension.extend(10)
+  await history.remove(history.periods[0].number)
+  const { text } = vi.mocked($dialog.confirm).mock.lastCall![0]
+  expect(text).toContain('결제 카드 70,000원도 함께 삭제됩니다.')
+  expect(text).toContain('대여 종료일은 2026-02-10로 남습니다.')
+})
+
 test('an extension does not overwrite a date changed by a colleague, and the next save asks about it', async () => {
   const { extension, order } = await open()
   order.fields.delivery_date = '2026-02-20'

@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
-import { $dialog, ask, coalesce, showFailure } from '@/core'
+import { $dialog, $format, ask, coalesce, showFailure } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { StoredOrderState } from '@/orders/detail'
 import {
@@ -12,7 +12,7 @@ import {
   type AccountSentForOrder,
   type StoredMemo,
 } from '@/payments'
-import { rentalPeriods, type RentalPeriod } from './periods'
+import { amountOf, rentalPeriods, type RentalPeriod } from './periods'
 
 /** The history of a rental, and its numbered periods. */
 export function useRentalHistory(order: StoredOrderState) {
@@ -115,11 +115,18 @@ export function useRentalHistory(order: StoredOrderState) {
     const period = periodOf(number)
     const entry = period?.extension ?? period?.payment ?? period?.memos[0]
     if (!entry) return
-    const { type, date, created_at, memo, num } = entry
+    const { type, date, created_at, memo, num, payment_type } = entry
+    const end = dayOf(order.stored.rental_end)
+    const text = [
+      '해당 대여 이력을 삭제하시겠습니까?',
+      [dayOf(date || created_at), type, memo].filter(Boolean).join(' · '),
+      amountOf(entry) && `결제 ${payment_type} ${$format.won(amountOf(entry))}도 함께 삭제됩니다.`,
+      type === '연장' && end && `대여 종료일은 ${end}로 남습니다. 필요하면 직접 수정해주세요.`,
+    ]
     const answer = await $dialog.confirm({
       kind: 'warning',
       title: '삭제 확인',
-      text: `해당 대여 이력을 삭제하시겠습니까?\n${[dayOf(date || created_at), type, memo].filter(Boolean).join(' · ')}`,
+      text: text.filter(Boolean).join('\n'),
       ok: '삭제',
       cancel: '취소',
       danger: true,
