@@ -7,6 +7,19 @@ import { fakeServer, networkError } from '@/testing/fake-server'
 import { useCounts } from './useCounts'
 import type { StoredItem } from './useItem'
 
+/** An item of the stock with its counts. */
+function openCounts(quantity: () => number) {
+  const record: ListedItem = { num: 1, type: '낱개', quantity: quantity() }
+  const item = {
+    num: 1,
+    record,
+    readStored: async () => ({ ...record, quantity: quantity() }),
+    put: (stored: ListedItem) => Object.assign(record, stored),
+    load: async () => {},
+  } as unknown as StoredItem
+  return effectScope().run(() => useCounts(item))!
+}
+
 test.each([
   ['was stored: it is not sent again', true, 0, null, 21, 1],
   ['was not stored: it is sent again', false, 0, null, 21, 2],
@@ -24,17 +37,23 @@ test.each([
     },
   })
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
-  const record: ListedItem = { num: 1, type: '낱개', quantity }
-  const item = {
-    num: 1,
-    record,
-    readStored: async () => ({ ...record, quantity }),
-    put: (stored: ListedItem) => Object.assign(record, stored),
-    load: async () => {},
-  } as unknown as StoredItem
-  const counts = effectScope().run(() => useCounts(item))!
+  const counts = openCounts(() => quantity)
   counts.step('quantity', 1)
   await counts.settled()
   expect([quantity, asked.length, question.mock.calls.length]).toEqual([expected, requests, sold ? 1 : 0])
+  vi.restoreAllMocks()
+})
+
+test.each([
+  ['확인', 'ok', 0],
+  ['취소 or Escape', null, 700],
+] as const)('more than the stock is taken off: %s', async (_, answer, expected) => {
+  let quantity = 700
+  fakeServer({ 'POST /updateProductQuantities': ({ quantity: sent }) => void (quantity = sent!) })
+  vi.spyOn($dialog, 'prompt').mockResolvedValue('5000')
+  vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+  const counts = openCounts(() => quantity)
+  await counts.changeMany('quantity', -1)
+  expect(quantity).toBe(expected)
   vi.restoreAllMocks()
 })

@@ -111,7 +111,8 @@ export function useCounts(item: StoredItem) {
       const text = least
         ? `감소할 수량(${amount})이 너무 큽니다. 박스당 개수는 최소 1개여야 합니다.`
         : `감소할 수량(${amount})이 현재 수량(${now})보다 많습니다. 수량이 0으로 설정됩니다.`
-      await $dialog.alert('warning', '경고', text)
+      const question = { title: '경고', text, ok: '확인', cancel: '취소', focus: 'cancel' } as const
+      if ((await $dialog.confirm({ kind: 'warning', ...question })) !== 'ok') return
     }
     const isStored = await change(field, sign > 0 ? now + amount : Math.max(least, now - amount))
     if (isStored && SAVED[field]) await $dialog.alert('success', '성공', SAVED[field])
