@@ -128,6 +128,8 @@ declare module '@/core/dialogs/screens' {
     'branch-fax': (props: {
       orderId: number
       claimType: ClaimKind
+      /** The newest claim of the order by default. */
+      claimId?: number
       patient: { name: string }
       files: readonly { fileName: string; url: string; documentType?: string | null }[]
       onPatientRegistered?: () => void

@@ -57,3 +57,8 @@ test('a pending stage of an earlier claim does not block that of the new claim',
   expect(await storeRegistration(claim!.work)).toBe(true)
   expect([status, stageUpdate.pendingIds()]).toEqual(['위임내역등록', []])
 })
+
+test('the fax for one of several claims moves this claim', async () => {
+  ;[status, newest] = ['환자등록', 3]
+  expect(await readRegistration('oxygen', 7, 1)).toMatchObject({ work: { num: 1 } })
+})

@@ -65,10 +65,12 @@ const EARLIER_STAGES = ['청구정보저장', '환자등록']
 const silent = { silent: true }
 
 type StagedKind = Exclude<ClaimKind, 'assistance'>
-const newestClaim = async (kind: StagedKind, orderId: number): Promise<StoredClaim | undefined> =>
-  kind === 'oxygen'
-    ? (await ask('GET /oxygenClaimData/:orderId', { orderId }, silent)).data[0]
-    : (await ask('GET /diabetesClaimData/:orderId', { orderId }, silent)).data[0]
+/** The newest claim of the order if `num` is missing. */
+async function readClaim(kind: StagedKind, orderId: number, num?: number): Promise<StoredClaim | undefined> {
+  const path = kind === 'oxygen' ? 'GET /oxygenClaimData/:orderId' : 'GET /diabetesClaimData/:orderId'
+  const claims: StoredClaim[] = (await ask(path, { orderId }, silent)).data
+  return num === undefined ? claims[0] : claims.find((claim) => claim.num === num)
+}
 interface StoredClaim {
   num: number
   status?: string | null
@@ -79,14 +81,14 @@ interface Registered {
   orderId: number
   num: number
 }
-/** Moves the order's newest claim to the next stage after the fax was sent. */
+/** Moves the claim to the next stage after the fax was sent. */
 export const stageUpdate = resumableJob<Registered>('registration', [
   // A job is discarded if its first step is refused. This empty step keeps it, so that a refused stage is saved later.
   async () => {},
   async ({ kind, orderId, num }) => {
-    const claim = await newestClaim(kind, orderId)
+    const claim = await readClaim(kind, orderId, num)
     // Claims that have already moved on keep their stage.
-    if (claim?.num !== num || !EARLIER_STAGES.includes(claim.status ?? '')) return
+    if (!claim || !EARLIER_STAGES.includes(claim.status ?? '')) return
     const path = kind === 'oxygen' ? 'PUT /oxygenClaimStatus/:num' : 'PUT /diabetesClaimStatus/:num'
     await ask(path, { num, status: NEXT_STAGE }, silent)
     if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', {})
@@ -94,10 +96,10 @@ export const stageUpdate = resumableJob<Registered>('registration', [
 ])
 
 /** The claim to register, and whether its fax was sent before. Assistive devices have no such stage. */
-export async function readRegistration(kind: ClaimKind, orderId: number) {
+export async function readRegistration(kind: ClaimKind, orderId: number, claimId?: number) {
   if (kind === 'assistance') return null
   const pending = stageUpdate.pending(orderId)
-  const claim = await newestClaim(kind, orderId)
+  const claim = await readClaim(kind, orderId, claimId)
   if (!claim) return null
   const isSent = pending?.num === claim.num || !EARLIER_STAGES.includes(claim.status ?? '')
   return { work: { kind, orderId, num: claim.num }, stage: claim.status ?? '', isSent }

@@ -151,9 +151,10 @@ export async function confirmDocuments(
   return answer === 'ok'
 }
 
-/** Shows the attached documents and the problems of a claim before it is sent. */
+/** Shows the claim, the attached documents and the problems of a claim before it is sent. */
 export async function confirmClaimSubmission(
   claim: Pick<Claim, 'kind' | 'openRejects'>,
+  subject: { name: string; title: string; lines: readonly string[] },
   checked: { missing: readonly string[]; issues: readonly string[] },
   files: readonly OrderDocument[],
 ): Promise<boolean> {
@@ -173,6 +174,8 @@ export async function confirmClaimSubmission(
       : ''
   const names = files.map(({ fileName }) => fileName)
   const html = [
+    dialogParagraph(`<b>${escapeHtml(subject.name)}</b> · <b>${escapeHtml(subject.title)}</b>`),
+    ...subject.lines.map((line) => dialogParagraph(escapeHtml(line))),
     section('첨부 파일', names, 'good') ||
       dialogSection(
         '첨부 파일',

@@ -57,3 +57,22 @@ test('if the documents cannot be loaded, no step continues without a confirmatio
   expect(titles).toEqual(Array(3).fill('청구 서류 목록을 불러오지 못했습니다'))
   expect(documents.load).toHaveBeenCalledTimes(3)
 })
+
+test('the last question names the patient and the claim', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue(null)
+  const claims = [
+    { num: 5, status: '청구등록', home_count: '5차', home_start_date: '2026-12-01' },
+    { num: 4, status: '청구완료', home_count: '4차' },
+  ]
+  fakeServer({
+    'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
+    'GET /oxygenClaimData/:orderId': () => ({ data: claims }),
+    'GET /automationFailure': () => ({ data: { failures: [] } }),
+  })
+  const order = storedOrder()
+  order.fields.name = '김하늘'
+  const documents = { phase: 'ready', selected: [] } as unknown as Documents
+  const claim = { kind: 'oxygen', latest: claims[0], openRejects: [], sentOf() {}, check: () => [] }
+  await claimSubmission(order, claim as unknown as Claim, documents, () => {}).sendClaim()
+  expect(question.mock.lastCall![0].html).toMatch(/김하늘.*가정용 5차.*사용기간: 가정용 2026-12-01/)
+})

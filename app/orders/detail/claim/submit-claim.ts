@@ -1,5 +1,6 @@
 import {
   askAboutSentClaim,
+  claimLog,
   claimRun,
   clientInfoOf,
   findMissingClaimFields,
@@ -22,6 +23,7 @@ import {
   type MessageType,
 } from '@/core'
 import type { StoredOrderState } from '../record/stored-order'
+import { chooseClaim } from './choose-claim'
 import { claimOrderOf, linesOfClaim } from './claim-order'
 import {
   confirmClaimSubmission,
@@ -33,6 +35,8 @@ import {
   requireNoRunningClaim,
   saveOrderFirst,
 } from './claim-questions'
+import { claimsByUrgency, isOpen } from './claims-by-urgency'
+import { describeClaim } from './describe-claim'
 import { cycleOf, readClaims, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
@@ -65,6 +69,7 @@ export function claimSubmission(
     if (!(await confirmDocuments(documents, 'patientRegistration', texts))) return
     await openScreen('branch-fax', {
       claimType: claim.kind,
+      claimId: claim.current?.num,
       patient: { name: order.fields.name },
       orderId: order.id,
       files: documents.selected,
@@ -75,10 +80,11 @@ export function claimSubmission(
   async function registerDelegation(): Promise<void> {
     const step = '위임내역등록'
     if (!(await prepareStep(step))) return
-    const newest = (await loadClaims())?.[0]
-    if (!newest) return
-    if (!['청구등록', '위임내역등록'].includes(newest.status ?? '')) {
-      const text = `현재 상태가 '${newest.status || '알 수 없음'}'입니다. '청구등록' 또는 '위임내역등록' 상태에서만 진행할 수 있습니다. 공단 등록을 이미 마쳤다면 '상태만 올리기'로 단계를 옮기세요.`
+    const claims = await loadClaims()
+    if (!claims) return
+    const [due] = claimsByUrgency(claims, claim.sentOf)
+    if (!['청구등록', '위임내역등록'].includes(due.status ?? '')) {
+      const text = `현재 상태가 '${due.status || '알 수 없음'}'입니다. '청구등록' 또는 '위임내역등록' 상태에서만 진행할 수 있습니다. 공단 등록을 이미 마쳤다면 '상태만 올리기'로 단계를 옮기세요.`
       return $dialog.alert('warning', `${step} 불가`, text)
     }
     const texts = {
@@ -99,13 +105,14 @@ export function claimSubmission(
         })
       : 'other'
     if (sensor === null) return
-    await run(step, newest, () => claimOrderOf(order), isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
+    await run(step, due, () => claimOrderOf(order), isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
   }
 
   /** Returns null if there are none or loading fails, after telling the user. */
   async function loadClaims(): Promise<AnyClaim[] | null> {
     try {
-      const claims = await readClaims(claim.kind, order.id)
+      // Another computer may have sent one of the claims.
+      const [claims] = await Promise.all([readClaims(claim.kind, order.id), claimLog.load(claim.kind)])
       if (claims.length) return claims
       const text = '청구 정보가 없습니다. 먼저 청구 정보를 입력해주세요.'
       await $dialog.alert('warning', '청구 데이터 없음', text)
@@ -126,27 +133,23 @@ export function claimSubmission(
     const accepted = new Set(unrecordedClaims().map(({ claimDataId }) => claimDataId))
     const claims = await loadClaims()
     if (!claims) return
+    const isSent = (one: AnyClaim) => !isOpen(one) || Boolean(claim.sentOf(one))
     const candidates = claims
       .filter(({ num, status }) => !accepted.has(num) && (claim.kind === 'assistance' || status === step))
-      .sort((one, other) => cycleOf(other) - cycleOf(one))
+      .sort((one, other) => Number(isSent(one)) - Number(isSent(other)) || cycleOf(other) - cycleOf(one))
     if (!candidates.length) {
       return $dialog.alert('warning', '청구 진행 불가', "'청구등록' 상태인 청구 데이터가 없습니다.")
     }
-    const chosen = candidates.length === 1 ? candidates[0] : await chooseClaim(candidates)
+    const chosen = await chooseClaim(claim.kind, candidates, {
+      question: `청구등록 상태인 이력이 ${candidates.length}건 있습니다.\n청구를 진행할 이력을 선택해주세요.`,
+      note: (one) => (isSent(one) ? '이미 공단에 보냈거나 보냈을 수 있는 청구' : undefined),
+    })
     if (!chosen) return
     const issues = claim.check(chosen, claims).map(({ text }) => text)
     const checked = { missing: findMissingClaimFields(claim.kind, chosen), issues }
-    if (await confirmClaimSubmission(claim, checked, documents.selected))
+    const subject = { name: name(), ...describeClaim(claim.kind, chosen) }
+    if (await confirmClaimSubmission(claim, subject, checked, documents.selected))
       await run(step, chosen, (claims) => claimOrderOf(order, linesOfClaim(order.lines, chosen, claims)))
-  }
-
-  async function chooseClaim(candidates: AnyClaim[]): Promise<AnyClaim | null> {
-    const { default: ClaimChoice } = await import('./ClaimChoice.vue')
-    return $dialog.form<AnyClaim>(
-      ClaimChoice,
-      { kind: claim.kind, claims: candidates },
-      { title: '청구 이력 선택', ok: '선택', cancel: '취소', width: '500px' },
-    )
   }
 
   async function run(

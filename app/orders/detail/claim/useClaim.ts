@@ -3,7 +3,6 @@ import type { ClaimReject } from '@bridge/server'
 import {
   checkClaimConsistency,
   claimLog,
-  currentStep,
   claimGuide,
   claimRun,
   claimSteps,
@@ -20,7 +19,6 @@ import {
   unrecordedClaims,
   type AnyClaim,
   type ClaimFinding,
-  type ClaimFlow,
   type ClaimGuide,
   type ClaimKind,
   type ClaimStep,
@@ -31,7 +29,9 @@ import { $toast, ask, emitPageEvent, latest, onPageEvents, showFailure, todayInK
 import { nameWithoutExtension } from '@/core/order/order-documents'
 import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
+import { chooseClaim } from './choose-claim'
 import { claimedOxygenType, oxygenNumbers } from './claim-order'
+import { claimsByUrgency, isOpen } from './claims-by-urgency'
 import type { Documents } from './useDocuments'
 
 const silent = { silent: true }
@@ -67,36 +67,31 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     rejects: [] as ClaimReject[],
     isRunning: computed((): boolean => claimRun.running?.orderId === order.id),
     latest: computed((): AnyClaim | undefined => state.claims[0]),
-    stage: computed((): string | null => (state.latest ? storedStage(state.latest.status) : null)),
-    flow: computed((): ClaimFlow => flowOf(kind, rowOf(state.latest).patient_type, state.stage)),
+    byUrgency: computed((): readonly AnyClaim[] => claimsByUrgency(state.claims, sentOf)),
+    /** The claim that steps and guide describe. */
+    current: computed((): AnyClaim | undefined => state.byUrgency[0]),
+    stage: computed((): string | null => (state.current ? storedStage(state.current.status) : null)),
     steps: computed((): ClaimStep[] =>
-      claimSteps(state.flow, {
+      claimSteps(flowOf(kind, rowOf(state.current).patient_type, state.stage), {
         stage: state.stage,
-        count: state.latest ? cycleOf(state.latest) || null : null,
+        count: state.current ? cycleOf(state.current) || null : null,
       }),
     ),
-    /** Whether the due claim was sent before, possibly from another computer. */
-    sent: computed((): SentState | undefined => {
-      const action = currentStep(state.steps)?.action
-      const step = action === 'send-claim' ? '청구등록' : '위임내역등록'
-      return state.claims
-        .filter(({ status }) => storedStage(status) === state.stage)
-        .flatMap(({ num }) => sentStateOf({ kind, step, id: num, orderId: order.id })?.state ?? [])[0]
-    }),
-    next: computed((): string | null => (state.stage === null ? null : nextStage(state.flow, state.stage))),
+    /** Open claims that staff can move to their next stage. */
+    movable: computed((): AnyClaim[] => state.byUrgency.filter((claim) => isOpen(claim) && nextOf(claim))),
     openRejects: computed((): Reject[] =>
       state.rejects
         .filter(({ resolved }) => !resolved)
         .map(({ reject_category, reject_reason }) => ({ category: reject_category, reason: reject_reason })),
     ),
-    missing: computed((): string[] => findMissingClaimFields(kind, state.latest)),
-    findings: computed((): ClaimFinding[] => check(state.latest, state.claims)),
+    missing: computed((): string[] => findMissingClaimFields(kind, state.current)),
+    findings: computed((): ClaimFinding[] => check(state.current, state.claims)),
     guide: computed((): ClaimGuide =>
       claimGuide({
         steps: state.steps,
-        state: { stage: state.stage, count: state.latest ? cycleOf(state.latest) || null : null },
+        state: { stage: state.stage, count: state.current ? cycleOf(state.current) || null : null },
         isRunning: state.isRunning,
-        sent: state.sent,
+        sent: state.current && sentOf(state.current),
         rejects: state.openRejects,
         documents: documents.files.map(({ key, fileName, documentType }) => ({
           documentType,
@@ -107,11 +102,26 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         findings: state.findings,
       }),
     ),
+    sentOf,
+    nextOf,
     check,
     load,
     loadRejects,
     advance,
   })
+
+  function sentOf({ num, status }: AnyClaim): SentState | undefined {
+    const { running } = claimRun
+    if (running?.kind === kind && running.claimDataId === num) return 'sending'
+    const isDelegation = kind !== 'assistance' && storedStage(status) !== '청구등록'
+    const step = isDelegation ? '위임내역등록' : '청구등록'
+    return sentStateOf({ kind, step, id: num, orderId: order.id })?.state
+  }
+
+  function nextOf(claim: AnyClaim): string | null {
+    const stage = storedStage(claim.status)
+    return nextStage(flowOf(kind, rowOf(claim).patient_type, stage), stage)
+  }
 
   /** Finds contradictions in a claim, or with the order or its other claims. */
   function check(claim: AnyClaim | undefined, claimHistory: readonly AnyClaim[]): ClaimFinding[] {
@@ -157,11 +167,23 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     'claim-deleted': load,
   })
 
-  /** Sets the next stage without opening the insurer's portal. */
+  /** Sets the next stage of a claim without opening the insurer's portal. */
   async function advance(): Promise<void> {
-    const { next, latest: claim } = state
-    if (!next || !claim || state.isRunning) return
+    if (state.isRunning) return
+    // Another computer may have sent one of the claims.
+    if (state.movable.length > 1) await claimLog.load(kind)
+    const claim = await chooseClaim(kind, state.movable, {
+      question: '청구 단계를 옮길 이력을 선택해주세요.',
+      note: (one) => `${storedStage(one.status)} → ${nextOf(one)}`,
+    })
+    const next = claim && nextOf(claim)
+    if (!next) return
     try {
+      const now = (await readClaims(kind, order.id)).find(({ num }) => num === claim.num)
+      if (now?.status !== claim.status) {
+        await load()
+        return void $toast.warning('청구 단계를 옮기지 않았습니다', '다른 곳에서 이미 바뀐 청구입니다.')
+      }
       // The board of assistive devices needs the completion date.
       const stage = kind === 'assistance' ? statusChange(next) : { status: next }
       await storeStage(kind, { num: claim.num, ...stage })
