@@ -114,9 +114,16 @@ test('the tax invoice of a round covers the whole amount, and is shown again aft
   await close()
 })
 
-test('after printing only the contract, closing asks about edits of the claim form', async () => {
+test('after a cancelled message or a print of the contract, closing asks about edits of the claim form', async () => {
   await open('care-cost-claim', { recipient })
   await field('청구인 전화번호').fill('010-9999-8888')
+  await button('발송').click()
+  const message = dialog('문자 발송')
+  await message.getByRole('button', { name: '취소' }).click({ timeout: 50_000 })
+  await message.waitFor({ state: 'detached' })
+  await close()
+  await page.getByText('저장하지 않고 닫을까요?').waitFor()
+  await button('계속 작성').click()
   await button('인쇄').click()
   const choice = dialog('인쇄 문서 선택')
   for (const side of ['앞쪽', '뒤쪽']) await choice.getByLabel(`(${side})`).uncheck()

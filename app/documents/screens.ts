@@ -154,7 +154,8 @@ declare module '@/core/dialogs/screens' {
       name: string
       phone: string
       files: readonly SendablePaper[]
-      onSent?: () => void
+      /** A text message takes only one of the files, a notice none. */
+      onSent?: (files: readonly PaperFile[]) => void
     }) => void
     'contract-documents': (props: PaperOrder & Registers) => void
     /** Claim form, contract and tax invoices of a basic recipient. */

@@ -52,7 +52,7 @@ const DEMO_RECEIVER = { name: '테스트', number: '01000000000' }
 /** State of a message to one person. */
 export function useMessage(
   to: { name: string; phone: string; files: readonly OfferedPaper[] },
-  onSent: () => void = () => {},
+  onSent: (files: readonly OfferedPaper[]) => void = () => {},
 ) {
   const state = reactive({
     method: 'sms' as SendMethod,
@@ -224,7 +224,7 @@ export function useMessage(
       const sent = snapshot()
       if (!(await checkMessage(sent)) || (await confirm(sent)) !== 'ok') return
       await deliver(sent)
-      onSent()
+      onSent(sent.papers)
       if (sent.method !== 'fax') state.sentText = sent.typed
       sent.attached.forEach(detach)
       void $dialog.alert('success', '전송 완료', `${KINDS[sent.kind].done} 성공적으로 전송되었습니다.`)

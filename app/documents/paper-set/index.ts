@@ -44,17 +44,16 @@ export async function savePapers(papers: readonly SavedPaper[]): Promise<string[
   return saved
 }
 
-/** Opens a message with the documents as images. Returns false after a failure. */
+/** Opens a message with the documents as images. `onSent` receives the file names of those that were sent. */
 export async function sendPapers(
   recipient: { name: string; phone: string },
   render: () => Promise<{ fileName: string; picture: Blob }[]>,
-): Promise<boolean> {
+  onSent?: (fileNames: string[]) => void,
+): Promise<void> {
   try {
     const text = '문서를 이미지로 변환하고 있습니다.'
-    sendPictures(recipient, await withBusyDialog('문서 캡처 중...', text, render))
-    return true
+    sendPictures(recipient, await withBusyDialog('문서 캡처 중...', text, render), onSent)
   } catch (error) {
     await showFailure(error, '캡처 실패', '문서를 이미지로 변환하는 중 오류가 발생했습니다.')
-    return false
   }
 }

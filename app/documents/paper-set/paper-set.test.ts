@@ -39,8 +39,11 @@ test('a document counts as saved once its message is sent, not when the message 
   const outputs = effectScope().run(() => useOutputs({ name: text, fileName: text, html: text, keep }))!
   await outputs.send({ name: '김하늘', phone: '' })
   await vi.waitFor(() => expect(openedScreens).toHaveLength(1))
+  const sent = openedScreens[0].props.onSent as (files: object[]) => void
+  // A text without the picture.
+  sent([])
   expect(keep).not.toHaveBeenCalled()
-  ;(openedScreens[0].props.onSent as () => void)()
+  sent([{ fileName: '견적서.png' }])
   expect(keep).toHaveBeenCalledWith('견적서')
   openedScreens.splice(0)[0].finish(null)
 })

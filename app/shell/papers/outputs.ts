@@ -24,20 +24,22 @@ interface Source extends OutputWords {
 const FAILED = { register: '등록 실패', download: '다운로드 실패', print: '인쇄 실패', send: '발송 실패' }
 type Output = keyof typeof FAILED
 
-/** Attaches the images to a message that the user writes. `onSent` is called only if it is sent. */
+/** Attaches the images to a message that the user writes. `onSent` receives the file names of those that were sent. */
 export function sendPictures(
   recipient: { name: string; phone: string },
   pictures: readonly { fileName: string; picture: Blob }[],
-  onSent?: () => void,
+  onSent: (fileNames: string[]) => void = () => {},
 ): void {
   const files = pictures.map(({ fileName, picture }) => ({
     fileName,
     url: URL.createObjectURL(picture),
     selected: true,
   }))
-  void openScreen('send-message', { ...recipient, files, onSent }).finally(() =>
-    files.forEach(({ url }) => URL.revokeObjectURL(url)),
-  )
+  void openScreen('send-message', {
+    ...recipient,
+    files,
+    onSent: (sent) => onSent(sent.map(({ fileName }) => fileName)),
+  }).finally(() => files.forEach(({ url }) => URL.revokeObjectURL(url)))
 }
 
 /** Downloads, prints, files or sends a document, one action at a time. A failure shows one dialog. */
@@ -90,7 +92,11 @@ export function useOutputs({ name, fileName, html, keep, fault, saved }: Source)
         const nameOf = (at: number) => `${paper}${at ? `(${at + 1})` : ''}.png`
         const pictures = pages.map((picture, at) => ({ fileName: nameOf(at), picture }))
         // Sends nothing if the window was closed meanwhile.
-        if (!isClosed) sendPictures(recipient, pictures, () => void keep?.(paper))
+        if (!isClosed) {
+          sendPictures(recipient, pictures, (sent) => {
+            if (sent.length === pictures.length) keep?.(paper)
+          })
+        }
         return !isClosed
       }),
   })
