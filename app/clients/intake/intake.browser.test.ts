@@ -59,3 +59,24 @@ test('a client is found by telephone number; deleting a stored consultation does
   await press(/오새롬 ?65.01.01/)
   expect(await page.getByRole('textbox', { name: /^이름/ }).inputValue()).toBe('오새롬')
 })
+
+test('what a consultation corrects about a registered client is stored', async () => {
+  const { records } = server.as()
+  records.add('clients', { name: '한결', phone1: '010-5555-0000', customer_type: '일반', sub_type: '일반' })
+  await page.goto(new URL('/intake', page.url()).href)
+  await press('응대 시작')
+  await press(/^기존 등록 손님/)
+  await page.getByPlaceholder('이름 · 연락처 검색').fill('한결')
+  await press(/한결/)
+  await page.getByRole('textbox', { name: /^주민등록번호/ }).fill('480302-1000009')
+  await page.getByRole('textbox', { name: /^연락처/ }).fill('010-5555-1111')
+  await press('다음')
+  await press(/^산소발생기/)
+  await press(/^기초생활수급자/)
+  await press('다음')
+  await press('주문서 입력 이동')
+  await dialog('주문서 입력').waitFor()
+  expect(records.list('clients', { name: '한결' })).toMatchObject([
+    { number: '480302-1000009', phone1: '010-5555-1111', customer_type: '산소', sub_type: '기초' },
+  ])
+})

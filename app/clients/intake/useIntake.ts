@@ -8,11 +8,11 @@ import {
   displayName,
   removeClientDetails,
   toRecord,
-  type ClientDetails,
   type SearchRow,
 } from './answers'
 import { caseKey, getDocDefsFor, isProductAvailable, missingRequired } from './papers'
 import { stepList, type StepId } from './steps'
+import { updateClient, type Consulted } from './update-client'
 
 /** The chosen card stays visible for this time before the next step. */
 const SHOW_CHOICE_MS = 420
@@ -57,7 +57,7 @@ export function useIntake() {
   // Customer
 
   /** The details copied from the chosen client. */
-  let fromClient: (ClientDetails & { eligibility: string | null }) | null = null
+  let fromClient: Consulted | null = null
 
   function selectRegistrationType(isNew: boolean) {
     answers.isNew = isNew
@@ -146,12 +146,24 @@ export function useIntake() {
     goToStep('step5', 1)
   }
 
+  /** Takes the changes into the chosen client's card. False: the user cancelled. */
+  async function saveClient(): Promise<boolean> {
+    const { selectedPatient, newPatient, eligibility, purchaseType } = answers
+    if (!selectedPatient || !fromClient) return true
+    const now = { ...newPatient, eligibility }
+    const isStored = await updateClient(selectedPatient.id, fromClient, now, purchaseType)
+    if (isStored && answers.selectedPatient === selectedPatient) fromClient = now
+    return isStored
+  }
+
   async function saveRecord() {
     if (isSaved.value || isSaving.value) return
     const sent = consultation
+    const record = toRecord(answers)
     isSaving.value = true
     try {
-      await ask('POST /intake/save', toRecord(answers), { silent: true })
+      if (!(await saveClient())) return
+      await ask('POST /intake/save', record, { silent: true })
       savedCount.value++
       if (sent === consultation) isSaved.value = true
       $toast.success('상담 기록이 저장되었습니다.')
@@ -163,7 +175,18 @@ export function useIntake() {
   }
 
   /** The order page reads the session storage and opens a new order with these details. */
-  function goToEstimate() {
+  async function goToEstimate() {
+    if (isSaving.value) return
+    const leaving = consultation
+    isSaving.value = true
+    try {
+      if (!(await saveClient())) return
+    } catch (error) {
+      return void showFailure(error, '고객 정보 저장 중 오류가 발생했습니다.')
+    } finally {
+      if (leaving === consultation) isSaving.value = false
+    }
+    if (leaving !== consultation) return
     const { purchaseType, eligibility, assistiveProduct, diabetesProduct, newPatient } = answers
     const { phone, residentNumber, guardianPhone, zipCode, address, addressDetail } = newPatient
     const handoff = {
