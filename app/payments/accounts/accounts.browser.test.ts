@@ -202,21 +202,23 @@ test('a refused account is requested again once, although the response is lost',
 })
 
 test('refused account numbers are reported, and a repeated import asks first', async () => {
-  const buffer = await writeWorkbook({
-    name: '계좌',
-    headers: ['은행에서 받은 목록'],
-    rows: [['가상계좌'], ['79-7777'], [''], ['79-8888']],
-  })
-  const upload = async () => {
-    await press('가상계좌 채번 등록')
+  const numbers = [['가상계좌'], ['79-7777-000001'], [''], ['79-8888-000002']]
+  const choose = async (rows: string[][]) => {
+    const buffer = await writeWorkbook({ name: '계좌', headers: ['은행에서 받은 목록'], rows })
     const file = { name: '계좌.XLSX', mimeType: '', buffer }
     await page.locator('input[type=file][accept*=".xls"]').setInputFiles(file)
   }
-  const count = () => server.as().records.count('virtual_account_numbers', { acc: ['797777', '798888'] })
-  await upload()
+  const count = () => server.as().records.count('virtual_account_numbers', { acc: ['797777000001', '798888000002'] })
+  await press('가상계좌 채번 등록')
+  await choose([...numbers, ['2개'], ['7.943E+13']])
+  await dialog('계좌번호가 아닌 값이 있습니다').getByText(/6행: 2개\s*7행: 7\.943E\+13/).waitFor()
+  await close('계좌번호가 아닌 값이 있습니다')
+  expect(count()).toBe(0)
+  await choose(numbers)
   await close('가상계좌 채번 등록 완료')
   expect(count()).toBe(2)
-  await upload()
+  await press('가상계좌 채번 등록')
+  await choose(numbers)
   await dialog('이미 등록된 계좌번호가 있습니다').getByText('2개 중 2개').waitFor()
   await close('이미 등록된 계좌번호가 있습니다', '등록')
   const result = dialog('가상계좌 채번 등록 실패')
