@@ -208,10 +208,13 @@ test('refused account numbers are reported, and a repeated import asks first', a
     const file = { name: '계좌.XLSX', mimeType: '', buffer }
     await page.locator('input[type=file][accept*=".xls"]').setInputFiles(file)
   }
-  const count = () => server.as().records.count('virtual_account_numbers', { acc: ['797777000001', '798888000002'] })
+  const count = () =>
+    server.as().records.count('virtual_account_numbers', { acc: ['797777000001', '798888000002'] })
   await press('가상계좌 채번 등록')
   await choose([...numbers, ['2개'], ['7.943E+13']])
-  await dialog('계좌번호가 아닌 값이 있습니다').getByText(/6행: 2개\s*7행: 7\.943E\+13/).waitFor()
+  await dialog('계좌번호가 아닌 값이 있습니다')
+    .getByText(/6행: 2개\s*7행: 7\.943E\+13/)
+    .waitFor()
   await close('계좌번호가 아닌 값이 있습니다')
   expect(count()).toBe(0)
   await choose(numbers)

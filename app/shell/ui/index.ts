@@ -47,14 +47,8 @@ export { default as UnreadNotice } from './UnreadNotice.vue'
 export { useEscape } from './useEscape'
 export { useForm } from './useForm'
 export { useIncrementalList } from './useIncrementalList'
-export {
-  useList,
-  type List,
-  type ListOptions,
-  type ListPage,
-  type ListQuery,
-  type ListRequest,
-} from './useList'
-export type { SaveOutcome } from './useEdits'
+export type { ListQuery } from './list-query'
+export { useList, type List, type ListOptions, type ListPage, type ListRequest } from './useList'
+export type { SaveOutcome } from './save-edits'
 export { useNarrowScreen } from './useNarrowScreen'
 export { useQuery, type Query } from './useQuery'

@@ -5,19 +5,12 @@ import {
   fetchAllPages,
   onPageEvents,
   retryTogether,
-  usePageState,
   type EditRequest,
 } from '@/core'
+import { useListQuery, type ListQuery, type SentQuery } from './list-query'
+import { useSelection, type SelectionScope } from './list-selection'
 import { findsAll, searchText, sortRows, type Key, type Sorting } from './table'
 import { useEdits, type EditOptions, type Edits } from './useEdits'
-
-/** The query of a list; `read` also gets the fields of its filter. */
-export interface ListQuery {
-  search: string
-  page: number
-  size: number
-  sort: Sorting | null
-}
 
 /** A page from the server, with totals. */
 export interface ListPage<Row> {
@@ -61,11 +54,7 @@ export interface ListOptions<Row extends object, Filter extends object> extends 
   page?: number
   search?: string
   sort?: Sorting | null
-  /**
-   * Scope of the selection: the current `page`; all rows `found`; or `kept` across pages and searches, in the order of
-   * selection. `all` is like `kept`, but "select all" covers every row.
-   */
-  ticks?: 'page' | 'found' | 'kept' | 'all'
+  ticks?: SelectionScope
   /** While false, the list reads only on `reload()`. It reads again when this becomes true. */
   enabled?: () => boolean
   /** Key under which search, filter, page and size are stored for the next start. */
@@ -117,8 +106,33 @@ export interface List<Row extends object = any, Filter extends object = any, Req
   readonly queryCount: number
 }
 
-const SERVER_PAGE = 10
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+/** Gives each row a key: its own, or a number if it has none. */
+function useKeys<Row extends object>(key: ListOptions<Row, object>['key']) {
+  /** Keys of rows without a key field, and of edited copies. */
+  const assigned = new WeakMap<object, Key>()
+  let lastKey = 0
+  return {
+    keyOf(row: Row): Key {
+      const raw = toRaw(row)
+      const known = assigned.get(raw)
+      if (known !== undefined) return known
+      if (typeof key === 'function') return key(row)
+      if (key) return row[key] as Key
+      assigned.set(raw, ++lastKey)
+      return lastKey
+    },
+    withKey: (copy: Row, key: Key) => (assigned.set(copy, key), copy),
+  }
+}
+
+/** What `read` has returned. */
+interface Result<Row> extends Partial<ListPage<Row>> {
+  rows: readonly Row[]
+  /** The server has searched. */
+  isSearched?: boolean
+}
+const resultOf = <Row>(reply: ListPage<Row> | readonly Row[]): Result<Row> =>
+  'rows' in reply ? reply : { rows: reply }
 
 /** Handles server pages, whole lists, and rows from elsewhere. */
 export function useList<Row extends object, Filter extends object = Record<never, never>>(
@@ -130,198 +144,128 @@ export function useList<Row extends object, Filter extends object = Record<never
 export function useList<Row extends object, Filter extends object>(
   options: ListOptions<Row, Filter>,
 ): List<Row, Filter> {
-  const { read, rows: held, from, where, searchIn = Object.values, ticks = 'page', storageKey } = options
-  const areKept = ticks === 'kept' || ticks === 'all'
+  const { read, from, where, searchIn = Object.values } = options
+  const { keyOf, withKey } = useKeys(options.key)
+  const query = useListQuery(options)
+  const { filter, search, sort, page, size } = query
 
-  /** Keys of rows without a key field, and of edited copies. */
-  const keys = new WeakMap<object, Key>()
-  let lastKey = 0
-  function keyOf(row: Row): Key {
-    const { key } = options
-    const raw = toRaw(row)
-    const known = keys.get(raw)
-    if (known !== undefined) return known
-    if (typeof key === 'function') return key(row)
-    if (key) return row[key] as Key
-    keys.set(raw, ++lastKey)
-    return lastKey
-  }
+  // Loaded rows, with unsaved edits
 
-  const kept = storageKey ? usePageState(storageKey, () => snapshot()) : undefined
-  const restored = (kept?.restored ?? {}) as Record<string, unknown>
+  const unread: Result<Row> = { rows: [] }
+  const result = shallowRef(unread)
+  const loaded = computed(() => options.rows?.() ?? result.value.rows)
+  /** The query of the loaded rows. */
+  let shownQuery: SentQuery<Filter> | undefined
 
-  const filter = reactive({ ...options.filter }) as Filter
-  for (const name of Object.keys(filter)) {
-    if (name in restored) (filter as Record<string, unknown>)[name] = restored[name]
-  }
-  const search = ref(String(restored.searchQuery ?? options.search ?? ''))
-  const typed = ref(search.value)
-  const sort = ref(options.sort ?? null)
-  const size = ref(Number(restored.itemsPerPage ?? options.size ?? SERVER_PAGE))
-  const page = ref(Number(restored.currentPage ?? options.page ?? 1))
-  const snapshot = () => ({
-    searchQuery: typed.value,
-    searchSubmitted: search.value,
-    currentPage: page.value,
-    itemsPerPage: size.value,
-    ...toRaw(filter),
-  })
-
-  // Query
-
-  /** Properties that `read` used of the last query. */
-  let taken = new Set<string>()
-  const wanted = (): ListQuery & Filter => ({
-    ...filter,
-    search: search.value,
-    page: page.value,
-    size: size.value,
-    sort: sort.value,
-  })
-  let asked = {} as Record<string, unknown>
-  const isAnswered = () => {
-    const now = wanted() as Record<string, unknown>
-    return [...taken].every((name) => isSame(now[name], asked[name]))
-  }
-  function watched(): ListQuery & Filter {
-    const question = {} as ListQuery & Filter
-    const mine = (taken = new Set())
-    asked = wanted() as Record<string, unknown>
-    for (const [name, value] of Object.entries(asked)) {
-      const get = () => (mine.add(name), value)
-      Object.defineProperty(question, name, { get, enumerable: true })
+  /** All rows of the queries, each read once: those that differ in their page only are one. */
+  async function readAll(queries: ReadonlySet<object>): Promise<readonly Row[]> {
+    const different = new Map<string, ListQuery & Filter>()
+    for (const { values, used } of queries as ReadonlySet<SentQuery<Filter>>) {
+      const names = [...used].filter((name) => name !== 'page').sort()
+      different.set(JSON.stringify(names.map((name) => [name, values[name as keyof ListQuery]])), values)
     }
-    return question
+    const readPages = (values: ListQuery & Filter) =>
+      fetchAllPages(async (page) => {
+        const { signal } = new AbortController()
+        const reply = await read!({ ...values, page }, { signal, silent: true }, () => {})
+        if (!('rows' in reply)) return { rows: reply }
+        const { rows, total = 0, pages = Math.ceil(total / values.size) } = reply
+        return { rows, totalItems: total, totalPages: pages }
+      }, keyOf)
+    return (await Promise.all([...different.values()].map(readPages))).flat()
   }
+  const edits = useEdits(options, {
+    loaded: () => loaded.value,
+    keyOf,
+    withKey,
+    reload: load,
+    query: () => shownQuery,
+    readAll: read && readAll,
+  })
+  const { all, searched, isPinned } = edits
 
-  /** The query of the shown rows. `taken`: the names of the properties that `read` has used. */
-  interface Listed {
-    query: ListQuery & Filter
-    taken: ReadonlySet<string>
-  }
-  let listed: Listed | undefined
-  /** All rows of a query, for a comparison. */
-  const readWhole = (query: ListQuery & Filter): Promise<readonly Row[]> =>
-    fetchAllPages(async (page) => {
-      const { signal } = new AbortController()
-      const reply = await read!({ ...query, page }, { signal, silent: true }, () => {})
-      if (!('rows' in reply)) return { rows: reply }
-      const { rows, total = 0, pages = Math.ceil(total / query.size) } = reply
-      return { rows, totalItems: total, totalPages: pages }
-    }, keyOf)
+  // Matching rows and their pages
 
-  // Result
+  const isServerPage = computed(() => result.value.total !== undefined)
+  const isLocalSearch = computed(() => !result.value.isSearched)
+  const filtered = computed(() =>
+    where ? searched.value.filter((row) => where(row, filter) || isPinned(row)) : searched.value,
+  )
+  const texts = computed(() => filtered.value.map((row) => searchText(searchIn(row))))
+  const matching = computed(() => {
+    if (!search.value || !isLocalSearch.value) return filtered.value
+    const isFound = findsAll(search.value)
+    return filtered.value.filter((row, index) => isFound(texts.value[index]) || isPinned(row))
+  })
+  const found = computed(() =>
+    sort.value && !isServerPage.value ? sortRows(matching.value, sort.value) : matching.value,
+  )
+  const total = computed(() => result.value.total ?? found.value.length)
+  const pages = computed(() => {
+    const counted = options.size || isServerPage.value ? Math.ceil(total.value / size.value) : 1
+    return Math.max(1, result.value.pages ?? counted)
+  })
+  const shownPage = computed(() => (isServerPage.value ? page.value : Math.min(page.value, pages.value)))
+  const rows = computed(() => {
+    if (isServerPage.value || pages.value === 1) return found.value
+    return found.value.slice((shownPage.value - 1) * size.value, shownPage.value * size.value)
+  })
+  const selection = useSelection(
+    options.ticks ?? 'page',
+    { page: rows, found, all },
+    { keyOf, current: edits.members.current },
+  )
 
-  interface Answer extends Partial<ListPage<Row>> {
-    rows: readonly Row[]
-    /** Searched by the server. */
-    searched?: boolean
-  }
-  const nothing: Answer = { rows: [] }
-  const answer = shallowRef(nothing)
+  // Reading
+
   const loading = ref(false)
   const error = ref<string | null>(null)
   const reason = ref('')
-  const queryCount = ref(0)
-
-  const isPart = computed(() => answer.value.total !== undefined)
-  const given = computed(() => (held ? held() : answer.value.rows))
-  const edits = useEdits(options, {
-    given: () => given.value,
-    keyOf,
-    name: (copy, key) => (keys.set(copy, key), copy),
-    reload: load,
-    query: () => listed,
-    read:
-      read &&
-      (async (queries) => {
-        const lists = [...(queries as ReadonlySet<Listed>)].map(({ query, taken }) => {
-          const parts = [...taken].filter((name) => name !== 'page').sort()
-          return [JSON.stringify(parts.map((name) => [name, query[name as keyof ListQuery]])), query] as const
-        })
-        return (await Promise.all([...new Map(lists).values()].map(readWhole))).flat()
-      }),
-  })
-  const { all, searched, isPinned } = edits
-  const passing = computed(() =>
-    where ? searched.value.filter((row) => where(row, filter) || isPinned(row)) : searched.value,
-  )
-  const isLocalSearch = computed(() => !answer.value.searched)
-  const texts = computed(() => passing.value.map((row) => searchText(searchIn(row))))
-  const matching = computed(() => {
-    if (!search.value || !isLocalSearch.value) return passing.value
-    const isFound = findsAll(search.value)
-    return passing.value.filter((row, index) => isFound(texts.value[index]) || isPinned(row))
-  })
-  const found = computed(() =>
-    sort.value && !isPart.value ? sortRows(matching.value, sort.value) : matching.value,
-  )
-  const total = computed(() => answer.value.total ?? found.value.length)
   const isUnknown = computed(
     () =>
       (from?.error ?? error.value) ||
-      (read ? answer.value === nothing : from?.loading && !given.value.length),
+      (read ? result.value === unread : from?.loading && !loaded.value.length),
   )
-  const count = computed(() => (isUnknown.value ? undefined : total.value))
-  const pages = computed(() => {
-    const counted = options.size || isPart.value ? Math.ceil(total.value / size.value) : 1
-    return Math.max(1, answer.value.pages ?? counted)
-  })
-  const pageInSight = computed(() => (isPart.value ? page.value : Math.min(page.value, pages.value)))
-  const rows = computed(() => {
-    if (isPart.value || pages.value === 1) return found.value
-    return found.value.slice((pageInSight.value - 1) * size.value, pageInSight.value * size.value)
-  })
-
-  const start = abortPrevious()
-  const isAwake = () => options.enabled?.() ?? true
-  onScopeDispose(() => void start())
-  const reportRead = retryTogether(() => isAwake() && load())
-  onPageEvents({ 'background-work-done': () => isAwake() && load() })
-
-  function takeTyped() {
-    if (typed.value.trim() !== search.value) search.value = typed.value.trim()
-  }
+  const abortLast = abortPrevious()
+  onScopeDispose(() => void abortLast())
+  const isEnabled = () => options.enabled?.() ?? true
+  const reportRead = retryTogether(() => isEnabled() && load())
+  onPageEvents({ 'background-work-done': () => isEnabled() && load() })
 
   async function load(): Promise<void> {
     if (from?.error) return from.reload()
     if (!read) return
-    const signal = start()
+    const signal = abortLast()
     loading.value = true
-    if (!areKept) ticked.value = []
-    const answerOf = (reply: ListPage<Row> | readonly Row[]): Answer => ({
-      ...('rows' in reply ? reply : { rows: reply }),
-      searched: taken.has('search'),
-    })
-    const query = watched()
-    const mine = { query: asked as ListQuery & Filter, taken }
-    function show(soFar: readonly object[]) {
-      if (signal.aborted) return
-      listed = mine
-      answer.value = answerOf(soFar as readonly Row[])
+    selection.clearBeforeReading()
+    const { query: wanted, sent } = query.send()
+    function show(reply: ListPage<Row> | readonly Row[]) {
+      shownQuery = sent
+      result.value = { ...resultOf(reply), isSearched: sent.used.has('search') }
       error.value = null
-      loading.value = false
     }
     try {
-      const reply = await read(query, { signal, silent: true }, show)
+      const reply = await read(wanted, { signal, silent: true }, (soFar) => {
+        if (signal.aborted) return
+        show(soFar as readonly Row[])
+        loading.value = false
+      })
       if (signal.aborted) return
-      const next = answerOf(reply)
-      if (!Array.isArray(next.rows)) throw new Error('The answer holds no rows')
-      if (!next.rows.length && next.total !== undefined && page.value > 1) {
+      const { rows, total, pages } = resultOf(reply)
+      if (!Array.isArray(rows)) throw new Error('The answer holds no rows')
+      if (!rows.length && total !== undefined && page.value > 1) {
         // The last page no longer exists.
-        page.value = Math.max(1, Math.min(next.pages ?? Math.ceil(next.total / size.value), page.value - 1))
+        page.value = Math.max(1, Math.min(pages ?? Math.ceil(total / size.value), page.value - 1))
         return load()
       }
-      listed = mine
-      answer.value = next
-      error.value = null
+      show(reply)
       reportRead(true)
       // The query changed before it was known which properties `read` uses.
-      if (!isAnswered()) return load()
+      if (!query.isUpToDate()) return load()
     } catch (failure) {
       if (signal.aborted) return
       console.error('목록 조회 실패:', (failure as Error).message)
-      answer.value = nothing
+      result.value = unread
       error.value = options.failed ?? '목록을 불러오지 못했습니다.'
       reason.value = failureReason(failure, '')
       reportRead(false)
@@ -329,99 +273,82 @@ export function useList<Row extends object, Filter extends object>(
     loading.value = false
   }
 
-  // Selection
-
-  const ticked = shallowRef<readonly Row[]>([])
-  const tickedKeys = computed(() => new Set(ticked.value.map(keyOf)))
-  const isSelected = (row: Row) => tickedKeys.value.has(keyOf(row))
-  const selectable = computed(() => ({ found, all, page: rows, kept: rows })[ticks].value)
-  const selected = computed({
-    get: () => (areKept ? ticked.value : selectable.value.filter(isSelected)).map(edits.own.current),
-    set: (chosen: Row[]) => (ticked.value = [...chosen]),
-  })
-  function select(changed: readonly Row[], on: boolean) {
-    const gone = new Set(changed.map(keyOf))
-    ticked.value = on
-      ? [...ticked.value, ...changed.filter((row) => !isSelected(row))]
-      : ticked.value.filter((row) => !gone.has(keyOf(row)))
-  }
-
   // A new query starts on page 1 and applies the search box. Changes made together cause one request.
+  const queryCount = ref(0)
   watch(
     () => JSON.stringify([search.value, filter, sort.value, size.value]),
     () => {
-      takeTyped()
+      query.applyTyped()
       page.value = 1
       edits.unpin()
     },
     { flush: 'sync' },
   )
   watch(
-    isAwake,
-    (awake) => {
-      if (awake) return void (loading.value || load())
-      start()
+    isEnabled,
+    (enabled) => {
+      if (enabled) return void (loading.value || load())
+      abortLast()
       loading.value = false
     },
     { immediate: true },
   )
   watch(
-    () => JSON.stringify(wanted()),
+    () => JSON.stringify(query.current()),
     () => {
       queryCount.value++
-      if (ticks === 'page') ticked.value = []
-      if (isAwake() && !isAnswered()) void load()
+      selection.clearForNewQuery()
+      if (isEnabled() && !query.isUpToDate()) void load()
     },
   )
-  // Saved on every change, as the program may end at any moment.
-  if (kept) watch(() => JSON.stringify(snapshot()), kept.save)
+
   return reactive({
-    ...edits.own,
+    ...edits.members,
     rows,
     found,
     all,
     total,
-    count,
+    count: computed(() => (isUnknown.value ? undefined : total.value)),
     pages,
     page: computed({
-      get: () => pageInSight.value,
-      set: (wish) => {
-        takeTyped()
-        page.value = wish
+      get: () => shownPage.value,
+      set: (wanted) => {
+        query.applyTyped()
+        page.value = wanted
       },
     }),
     size,
     search: computed({
       get: () => search.value,
-      set: (words) => {
-        typed.value = words
-        takeTyped()
+      set: (text) => {
+        query.typed.value = text
+        query.applyTyped()
       },
     }),
-    typed,
+    typed: query.typed,
     sort,
-    filter: computed({ get: () => filter, set: (wish) => void Object.assign(filter, wish) }),
+    filter: computed({ get: () => filter, set: (fields) => void Object.assign(filter, fields) }),
     loading: computed(() => from?.loading ?? loading.value),
     error: computed(() => from?.error ?? error.value),
     reason: computed(() => from?.reason ?? reason.value),
-    selected,
-    async reload(wish?: number) {
-      takeTyped()
-      if (wish) page.value = wish
-      if (wish) queryCount.value++
+    selected: selection.selected,
+    isSelected: selection.isSelected,
+    select: selection.select,
+    selectable: selection.selectable,
+    async reload(wanted?: number) {
+      query.applyTyped()
+      if (wanted) page.value = wanted
+      if (wanted) queryCount.value++
       await load()
     },
-    patch(which: Key | readonly Key[], fields: Partial<Row>) {
-      const wished = new Set([which].flat())
-      const change = (row: Row) => (wished.has(keyOf(row)) ? { ...row, ...fields } : row)
-      if (answer.value.rows.some((row) => wished.has(keyOf(row)))) {
-        answer.value = { ...answer.value, rows: answer.value.rows.map(change) }
+    patch(keys: Key | readonly Key[], fields: Partial<Row>) {
+      const patched = new Set([keys].flat())
+      const change = (row: Row) => (patched.has(keyOf(row)) ? { ...row, ...fields } : row)
+      if (result.value.rows.some((row) => patched.has(keyOf(row)))) {
+        result.value = { ...result.value, rows: result.value.rows.map(change) }
       }
     },
     keyOf,
-    isSelected,
-    select,
-    selectable,
     isLocalSearch,
     queryCount,
   }) as unknown as List<Row, Filter>
