@@ -60,7 +60,7 @@ test('an order whose response was lost is found and not sent again', async () =>
 })
 
 test('after an unknown outcome, another order is sent only if the user has seen the first one', async () => {
-  server.next(REGISTER, { refused: 504 })
+  server.next(REGISTER, { refused: 502 })
   await expect(withdraw(order)).rejects.toThrow()
   // Also after a restart, and with another amount.
   const again = await withdraw({ ...order, reqAmt: 25_000 }).catch(
@@ -222,9 +222,9 @@ test('a run stops after two unknown outcomes in a row, and names the members who
   const orders = ['이바다', '박누리', '최가람', '정하람', '오새벽'].map(member)
   const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
   const ends: string[] = []
-  server.next(REGISTER, { refused: 504 })
+  server.next(REGISTER, { refused: 502 })
   server.next(REGISTER, {})
-  server.next(REGISTER, { refused: 504, times: 2 })
+  server.next(REGISTER, { refused: 502, times: 2 })
   await registerAll(orders, (_, end) => void ends.push(end))
   expect(ends).toEqual(['blocked', 'done', 'blocked', 'blocked'])
   expect(told.mock.calls[0][3]?.html).toContain('성공 1건 / 실패 0건 / 결과 모름 3건 / 보내지 않음 1건')
