@@ -46,8 +46,8 @@ const MIN_SCAN_LENGTH = 6
 
 /** Characters that followed each other at a scanner's speed. */
 const quickKeys = { count: 0, last: -Infinity }
-function countQuickKeys({ key, timeStamp }: KeyboardEvent) {
-  if (key.length > 1 && key !== 'Process') return
+function countQuickKeys({ key, timeStamp, ctrlKey, metaKey, altKey }: KeyboardEvent) {
+  if ((key.length > 1 && key !== 'Process') || ctrlKey || metaKey || altKey) return
   quickKeys.count = timeStamp - quickKeys.last <= MAX_SCANNER_GAP_MS ? quickKeys.count + 1 : 1
   quickKeys.last = timeStamp
 }
@@ -56,6 +56,9 @@ if (typeof document !== 'undefined') document.addEventListener('keydown', countQ
 /** Whether a scanner sent this Enter, as the end of a code. */
 export const endsScan = ({ timeStamp }: KeyboardEvent) =>
   quickKeys.count >= MIN_SCAN_LENGTH && timeStamp - quickKeys.last <= MAX_SCANNER_GAP_MS
+
+/** Milliseconds since the last typed character. */
+export const timeSinceTyping = () => performance.now() - quickKeys.last
 
 /** Characters typed into a field. `held`: its value before; `quick`: number of characters at a scanner's speed. */
 interface Burst {

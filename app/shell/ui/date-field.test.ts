@@ -16,6 +16,24 @@ test('a complete day applies while typing, an incomplete or out-of-range one doe
   expect(field.emitted('update:modelValue')).toEqual([['2026-01-02']])
 })
 
+test.each([
+  ['Enter', 'keydown.enter'],
+  ['leaving the field', 'change'],
+])('a typed day is reported as changed once, on %s', async (_, end) => {
+  for (const isBound of [true, false]) {
+    const field = mount(DateField, {
+      props: isBound ? { 'onUpdate:modelValue': (modelValue: string) => field.setProps({ modelValue }) } : {},
+    })
+    const input = field.find('input')
+    input.element.value = '20260102'
+    await input.trigger('input')
+    expect(field.emitted('change')).toBeUndefined()
+    await input.trigger(end)
+    await input.trigger('change')
+    expect(field.emitted('change')).toEqual([['2026-01-02']])
+  }
+})
+
 test('a chosen preset stays chosen at midnight', async () => {
   vi.useFakeTimers({ now: new Date('2026-12-30T14:59:50Z') })
   vi.resetModules()

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, nextTick, ref } from 'vue'
 import { $dialog, dialogRequests, formError, settleDialog } from '@/core/dialogs/dialog'
 import { $globalState } from '@/core/session/global-state'
@@ -66,6 +66,24 @@ test('a frame takes the focus itself if its first field is disabled', async () =
   show(() => h(ModalPage, { title: '공지사항 수정', show: true }, fields))
   await flushPromises()
   expect(document.activeElement).toBe(shown('[role=dialog]')[0])
+})
+
+test('a message that opens while the user types focuses its button after a pause', async () => {
+  show(() => [h('input'), h(DialogHost)])
+  const field = shown('input')[0]
+  const type = (target: Element) =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: '3', bubbles: true }))
+  field.focus()
+  type(field)
+  void $dialog.alert('error', '수정 실패')
+  await flushPromises()
+  const frame = shown('[role=dialog]')[0]
+  expect(document.activeElement).toBe(frame)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  type(frame)
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(document.activeElement).toBe(frame)
+  await vi.waitFor(() => expect(document.activeElement).toBe(button('확인')))
 })
 
 test('a frame asks before it closes, but not when the session has ended', async () => {
