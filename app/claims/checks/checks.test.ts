@@ -67,7 +67,7 @@ describe('consistency', () => {
     [
       'use after the return of the device',
       'oxygen',
-      home('2024-03-01', '2024-03-31', { receipt_type: '동시접수', mobile_end_date: '2024-03-31' }),
+      home('2024-03-01', '2024-03-30T15:00:00Z', { receipt_type: '동시접수', mobile_end_date: '2024-03-31' }),
       { returnedOn: { home: '2024-03-08', mobile: '2024-03-31' } },
       ['가정용 사용 종료일(2024-03-31)이 기기 회수일(2024-03-08) 이후입니다'],
     ],

@@ -2,7 +2,7 @@ import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { digitsOf } from '@/core/text/digits'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { isSensorClaim } from '../diabetes/record'
-import { KIND_OF, sidesOf } from '../oxygen/sides'
+import { KIND_OF, sidesOf, type Side } from '../oxygen/sides'
 import { OXYGEN_PATIENT_TYPES } from '../oxygen/stages'
 import { patientMismatch, type Named } from '../patient'
 import {
@@ -57,14 +57,26 @@ function checkNotAfterToday(label: string, day: unknown, today: unknown, report:
     report(`${label}(${dayPart(day)})이 오늘(${dayPart(today)}) 이후입니다`, '기간오류')
 }
 
+const periodOf = (claim: OxygenClaim, side: Side): Period => [
+  claim[`${side}_start_date`],
+  claim[`${side}_end_date`],
+]
+
+/** Finds periods that end after the return of their device. */
+export const findUseAfterReturn = (
+  claim: OxygenClaim,
+  returnedOn: ClaimValidationContext['returnedOn'] = {},
+): string[] =>
+  sidesOf(claim.receipt_type ?? '').flatMap((side) => {
+    const [[, to], back] = [periodOf(claim, side), returnedOn[side]]
+    const days = `${KIND_OF[side]} 사용 종료일(${dayPart(to)})이 기기 회수일(${dayPart(back)})`
+    return isAfter(to, back) ? [`${days} 이후입니다`] : []
+  })
+
 function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report: Report): void {
   const { start_date: start, end_date: end } = claim
-  const { orderBarcodes = [], oxygenType = '', returnedOn = {}, eligibility, today } = context
+  const { orderBarcodes = [], oxygenType = '', returnedOn, eligibility, today } = context
   const sides = sidesOf(claim.receipt_type ?? '').map((side) => ({ side, label: KIND_OF[side] }))
-  const periodOf = (of: OxygenClaim, side: 'home' | 'mobile'): Period => [
-    of[`${side}_start_date`],
-    of[`${side}_end_date`],
-  ]
 
   if (isAfter(start, end)) report('처방기간의 시작일이 종료일보다 늦습니다', '기간오류')
   for (const { side, label } of sides) {
@@ -77,10 +89,8 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
       )
     if (isAfter(to, end))
       report(`${label} 사용 종료일(${dayPart(to)})이 처방기간 종료(${dayPart(end)})를 넘습니다`, '기간오류')
-    const back = returnedOn[side]
-    if (isAfter(to, back))
-      report(`${label} 사용 종료일(${dayPart(to)})이 기기 회수일(${dayPart(back)}) 이후입니다`, '기간오류')
   }
+  for (const text of findUseAfterReturn(claim, returnedOn)) report(text, '기간오류')
   checkNotAfterToday('처방전 발행일', claim.oxygen_date, today, report)
   for (const { side, label } of sides)
     checkNotAfterToday(`${label} 사용 시작일`, claim[`${side}_start_date`], today, report)

@@ -1,9 +1,13 @@
-import { addDays } from '@/core/text/days'
+import { addDays, dayOf } from '@/core/text/days'
 
 export const isBlankValue = (value: unknown): boolean =>
   value === null || value === undefined || !String(value).trim()
 export const isTickedValue = (value: unknown): boolean => value === 1 || value === '1' || value === true
-export const dayPart = (value: unknown): string => String(value ?? '').slice(0, 10)
+/** The first ten characters. A timestamp gives its day in Korea. */
+export const dayPart = (value: unknown): string => {
+  const text = String(value ?? '')
+  return text.includes('T') ? dayOf(text) : text.slice(0, 10)
+}
 export const isIsoDay = (value: unknown): boolean => /^\d{4}-\d{2}-\d{2}$/.test(dayPart(value))
 
 /** "1,200,000원" → 1200000; blank → null */

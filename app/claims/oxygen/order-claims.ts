@@ -1,3 +1,4 @@
+import type { OxygenClaim } from '@bridge/server'
 import { ask } from '@/core'
 import { lineOfStored } from '@/core/order/line-sources'
 import { dayOf } from '@/core/text/days'
@@ -7,8 +8,9 @@ import type { OxygenClaimForm } from './record'
 import { returnedOn } from './returns'
 import { isBasicRecipient, OXYGEN_PATIENT_TYPES } from './stages'
 
-interface OrderClaims {
-  /** The newest first. */
+export interface OrderClaims {
+  records: readonly OxygenClaim[]
+  /** The same claims, the newest first. */
   history: HistoryEntry[]
   facts: OrderFacts
 }
@@ -24,6 +26,7 @@ export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
   const lines = collectedOn || partial.length ? await readLines(orderId) : []
   const type = (claims.recipientCustomerType ?? '').trim()
   return {
+    records: claims.data,
     history: historyOf(claims.data, orderId),
     facts: {
       collectedOn,

@@ -38,6 +38,7 @@ let failures: object[]
 let papers: { key: string; fileName: string }[]
 /** The server cannot list the documents of an order. */
 let isListAway: boolean
+let returns: Record<string, object>
 let press: (question: ConfirmOptions) => 'ok' | 'other' | null
 
 beforeEach(() => {
@@ -50,6 +51,7 @@ beforeEach(() => {
   ;[tasks, sent, questions, failures] = [[], [], [], []]
   papers = [{ key: 'a', fileName: '처방전.pdf' }]
   isListAway = false
+  returns = {}
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
   press = () => 'ok'
   answers = {
@@ -83,7 +85,9 @@ beforeEach(() => {
     'GET /getAllOxygenPatients': () => ({ data: claims }),
     'GET /oxygenClaimData/:orderId': ({ orderId }) => ({
       data: claims.filter(({ order_id }) => order_id === Number(orderId)),
+      ...returns[orderId],
     }),
+    'GET /orderDetail/:id': () => ({ order: {}, products: [] }),
     'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
     ...failureList(failures).answers,
     // URLs expire between the choice and the run.
@@ -158,6 +162,25 @@ test('going back from the check keeps the choice, and a corrected patient is che
   // Documents added to the order during the check are sent too.
   expect(tasks[0].files).toEqual(['/tmp/처방전.pdf', '/tmp/표준계약서.pdf'])
   expect(claimed()).toEqual([1, 2])
+})
+
+test('a claim is not sent for days after the return of its device, even if the user ignores the check', async () => {
+  returns = {
+    11: { rentalStatus: 2, retrievalDate: '2026-02-10' },
+    12: { partialReturns: [{ kind: '가정용', returnDate: '2026-02-28' }] },
+  }
+  let errors: object[] = []
+  answers['run-check'] = ({ validationResult }) => {
+    errors = [...validationResult.errors]
+    return { continues: true, without: [] }
+  }
+  await skipTimers(startAutomation())
+  expect(errors).toMatchObject([{ patient: { id: 1 }, issues: [{ field: '기간오류' }] }])
+  expect(claimed()).toEqual([2, 3])
+  expect(claimBatch.patients[0]).toMatchObject({
+    status: 'skipped',
+    reason: expect.stringContaining('기기 회수일(2026-02-10) 이후입니다'),
+  })
 })
 
 test('missing documents and claims sent before need a confirmation', async () => {

@@ -1,6 +1,8 @@
 import { compactResidentNumber, todayInKorea } from '@/core'
+import { checkClaimConsistency, findUseAfterReturn } from '../../checks/consistency'
 import { getClaimRelevantEndDate } from '../../oxygen/board/picking'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
+import type { OrderClaims } from '../../oxygen/order-claims'
 import { countOf, KIND_OF, sidesOf, type Side } from '../../oxygen/sides'
 import type { ClaimRunStep } from '../../run/claim-task'
 import { sortChecked, type AutomationIssue, type AutomationValidationResult } from '../run-check'
@@ -24,12 +26,13 @@ const unless =
     isMet ? [] : [{ level, field, message }]
 const [error, warning] = [unless('error'), unless('warning')]
 
-/** Errors and warnings for a step. */
+/** Errors and warnings for a step. `order` is undefined if its claims could not be read. */
 export function validatePatientForAutomation(
   row: OxygenPatientRow,
   step: ClaimRunStep,
   files: readonly RunFile[],
   company: Certificate,
+  order: OrderClaims | undefined,
 ): AutomationIssue[] {
   const certificate = certificateOf(row, company)
   const number = compactResidentNumber(row.residentNumber)
@@ -38,7 +41,7 @@ export function validatePatientForAutomation(
     error(certificate.password.trim(), '공인인증서 PW', '공인인증서 비밀번호가 없습니다'),
     error(row.name, '환자명', '환자명이 없습니다'),
     error(/^\d{13}$/.test(number), '주민등록번호', '주민등록번호가 없거나 13자리가 아닙니다'),
-    step === '청구등록' ? checkClaim(row, files) : checkDelegation(files),
+    step === '청구등록' ? checkClaim(row, files, order) : checkDelegation(files),
   ].flat()
 }
 
@@ -47,10 +50,14 @@ const checkDelegation = (files: readonly RunFile[]): AutomationIssue[] => [
   ...warning(hasFile(files, '위임장'), '위임장 파일', '위임장 파일이 첨부되지 않았습니다'),
 ]
 
-function checkClaim(row: OxygenPatientRow, files: readonly RunFile[]): AutomationIssue[] {
+function checkClaim(
+  row: OxygenPatientRow,
+  files: readonly RunFile[],
+  order: OrderClaims | undefined,
+): AutomationIssue[] {
   const sides = sidesOf(row.receiptType)
-  const start = row.orderOxygenStart || row.startDate
-  const end = row.orderOxygenEnd || row.endDate
+  const start = row.startDate || row.orderOxygenStart
+  const end = row.endDate || row.orderOxygenEnd
   const isInTime = !end || getClaimRelevantEndDate(row) <= end
   const isFirst = { home: countOf(row.homeCount) === 1, mobile: countOf(row.mobileCount) === 1 }
   const isRenewal = { home: row.renewalHome, mobile: row.renewalMobile }
@@ -77,7 +84,23 @@ function checkClaim(row: OxygenPatientRow, files: readonly RunFile[]): Automatio
     ),
     error(!isNew || hasFile(files, '처방전'), '처방전 파일', '처방전 파일이 첨부되지 않았습니다'),
     error(!isNew || hasFile(files, '계약서'), '표준계약서 파일', '표준계약서 파일이 첨부되지 않았습니다'),
+    order
+      ? checkWithOrder(row, order)
+      : warning(false, '주문', '기기 회수일과 다른 청구 이력을 읽지 못해 확인하지 못했습니다'),
   ].flat()
+}
+
+function checkWithOrder({ record }: OxygenPatientRow, { records, facts }: OrderClaims): AutomationIssue[] {
+  const { returnedOn, patientType } = facts
+  const unused = findUseAfterReturn(record, returnedOn)
+  // The prescription's dates have their own check.
+  const claim = { ...record, start_date: null, end_date: null }
+  const context = { returnedOn, eligibility: patientType, claimHistory: records }
+  return checkClaimConsistency('oxygen', claim, context).map(({ text, rejectCategory }) => ({
+    level: unused.includes(text) ? 'error' : 'warning',
+    field: rejectCategory ?? '청구정보',
+    message: text,
+  }))
 }
 
 function checkSide(row: OxygenPatientRow, side: Side): AutomationIssue[] {
@@ -96,12 +119,14 @@ export const validateAllSelectedPatients = (
   rows: readonly OxygenPatientRow[],
   files: RunFiles,
   company: Certificate,
+  orders: ReadonlyMap<number, OrderClaims>,
 ): AutomationValidationResult<OxygenPatientRow> =>
   sortChecked(
     rows.flatMap((patient) => {
       const step = stepOf(patient)
       if (!step) return []
-      const issues = validatePatientForAutomation(patient, step, files.get(patient.id) ?? [], company)
+      const [own, order] = [files.get(patient.id) ?? [], orders.get(patient.id)]
+      const issues = validatePatientForAutomation(patient, step, own, company, order)
       return { patient, step, issues }
     }),
   )

@@ -1,8 +1,11 @@
 import type { OxygenClaim } from '@bridge/server'
 import { ask } from '@/core'
 import { dayOf } from '@/core/text/days'
+import { findUseAfterReturn } from '../../checks/consistency'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import { patientRow } from '../../oxygen/board/patient-row'
+import { readOrderClaims } from '../../oxygen/order-claims'
+import { sidesOf } from '../../oxygen/sides'
 import type { ClaimContent } from '../../run/claim-run'
 import { clientInfoOf, type ClaimRunStep } from '../../run/claim-task'
 import type { BatchClaim } from '../claim-batch'
@@ -18,15 +21,15 @@ export async function readClaim(
 ): ReturnType<BatchClaim['read']> {
   const { orderId } = listed
   if (!orderId) return '주문서가 없는 청구라 보내지 않았습니다.'
-  const [{ data, retrievalDate, partialReturns, deviceTypes }, suspensions] = await Promise.all([
-    ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true }),
+  const [{ records, facts }, suspensions] = await Promise.all([
+    readOrderClaims(orderId),
     ask('GET /oxygenSuspension/:orderId', { orderId }, { silent: true }),
   ])
-  const claim = data.find(({ num }) => num === listed.id)
+  const claim = records.find(({ num }) => num === listed.id)
   if (!claim) return '청구 이력이 삭제되어 보내지 않았습니다.'
-  const isBack =
-    Boolean(retrievalDate) ||
-    (partialReturns ?? []).some(({ kind }) => kind === claim.receipt_type && !deviceTypes?.includes(kind))
+  const { collectedOn, returnedOn } = facts
+  const sides = sidesOf(claim.receipt_type ?? '')
+  const isBack = collectedOn || (sides.length > 0 && sides.every((side) => returnedOn[side]))
   const row = patientRow({
     ...listed.record,
     ...claim,
@@ -37,6 +40,8 @@ export async function readClaim(
   if (isClaimedOnPaper(row)) return '기초수급자로 바뀌어 보내지 않았습니다.'
   if (!isAutomationTarget(row))
     return row.isSuspended ? '산소치료가 중지되어 보내지 않았습니다.' : '기기가 회수되어 보내지 않았습니다.'
+  const [unused] = step === '청구등록' ? findUseAfterReturn(claim, returnedOn) : []
+  if (unused) return `${unused}. 청구의 사용기간을 고친 뒤 다시 보내주세요.`
   const info = infoOf(row, claim, step)
   const certificate = certificateOf(row, company)
   return { products: [], info: hasDashes ? withDashes(info) : info, certificate }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ListedOxygenClaim } from '@bridge/server'
 import { patientRow } from '../../oxygen/board/patient-row'
+import type { OrderClaims } from '../../oxygen/order-claims'
 import type { RunFile } from '../run-file'
 import { validateAllSelectedPatients, validatePatientForAutomation } from './check'
 import { filterFilesByStep, isAutomationTarget, priorityFirst, TAX_PAPERS } from './targets'
@@ -31,6 +32,11 @@ const whole: ListedOxygenClaim = {
   cash_receipt: 'C1',
 }
 const rowOf = (fields: Partial<ListedOxygenClaim>) => patientRow({ ...whole, ...fields })
+const order: OrderClaims = {
+  records: [whole],
+  history: [],
+  facts: { collectedOn: '', held: ['가정용'], returnedOn: { home: '', mobile: '' }, patientType: '일반' },
+}
 const filesOf = (...names: string[]): RunFile[] =>
   names.map((fileName) => ({ key: fileName, fileName, documentType: '', url: '', size: 0 }))
 
@@ -88,7 +94,18 @@ test.each<[string, Partial<ListedOxygenClaim>, string[], string[]]>([
   ],
   ['a use that outlasts the prescription', { end_date: '2026-02-27' }, [], ['처방전 만료']],
   ['a use until its last day', { end_date: '2026-02-28' }, [], []],
-  ['the prescription of the order', { order_oxygen_end: '2026-02-27' }, [], ['처방전 만료']],
+  [
+    'the claim’s own prescription, although the order has a newer one',
+    { end_date: '2026-02-27', order_oxygen_end: '2027-02-27' },
+    [],
+    ['처방전 만료'],
+  ],
+  [
+    'the prescription of the order, if the claim has none',
+    { end_date: null, order_oxygen_end: '2026-02-27' },
+    [],
+    ['처방전 만료'],
+  ],
   ['a use that begins today', { home_start_date: '2026-03-02', home_end_date: '2026-04-01' }, [], []],
   [
     'a use that has not begun',
@@ -100,19 +117,49 @@ test.each<[string, Partial<ListedOxygenClaim>, string[], string[]]>([
   ['no invoice', { tax_invoice: '', cash_receipt: null }, [], ['세금계산서', '현금영수증']],
   ['no devices', { receipt_type: '' }, [], ['접수구분']],
 ])('the check of a claim finds %s', (_, fields, files, expected) => {
-  const issues = validatePatientForAutomation(rowOf(fields), '청구등록', filesOf(...files), company)
+  const issues = validatePatientForAutomation(rowOf(fields), '청구등록', filesOf(...files), company, order)
   expect(issues.map(({ field }) => field)).toEqual(expected)
+})
+
+test.each<[string, Partial<OrderClaims['facts']>, Partial<ListedOxygenClaim>, object[]]>([
+  [
+    'a period that ends after the return of the device',
+    { returnedOn: { home: '2026-02-10', mobile: '' } },
+    {},
+    [
+      {
+        level: 'error',
+        message: '가정용 사용 종료일(2026-02-28)이 기기 회수일(2026-02-10) 이후입니다',
+      },
+    ],
+  ],
+  [
+    'another patient type',
+    { patientType: '차상위' },
+    { patient_type: '일반' },
+    [{ level: 'warning', message: '청구의 자격유형(일반)이 고객 정보(차상위)와 다릅니다' }],
+  ],
+  [
+    'days that another claim covers',
+    {},
+    { num: 2 },
+    [{ message: expect.stringContaining('청구차수') }, { message: expect.stringContaining('겹칩니다') }],
+  ],
+])('the check compares a claim with its order: %s', (_, facts, fields, expected) => {
+  const known = { ...order, facts: { ...order.facts, ...facts } }
+  expect(validatePatientForAutomation(rowOf(fields), '청구등록', [], company, known)).toMatchObject(expected)
 })
 
 test('patients are grouped by their worst finding', () => {
   const delegation = { status: '위임내역등록' }
+  const orders = new Map([1, 3].map((id) => [id, { ...order, records: [] }]))
   const rows = [
     rowOf({ num: 1, ...delegation }),
     rowOf({ num: 2, ...delegation }),
     rowOf({ num: 3 }),
     rowOf({ num: 4, status: '환자등록' }),
   ]
-  const result = validateAllSelectedPatients(rows, new Map([[2, filesOf('신분증.jpg')]]), company)
+  const result = validateAllSelectedPatients(rows, new Map([[2, filesOf('신분증.jpg')]]), company, orders)
   expect(result).toMatchObject({
     errors: [
       { patient: { id: 1 }, issues: [{ field: '신분증 파일' }], warnings: [{ field: '위임장 파일' }] },
@@ -120,8 +167,11 @@ test('patients are grouped by their worst finding', () => {
     warnings: [{ patient: { id: 2 }, issues: [{ message: '위임장 파일이 첨부되지 않았습니다' }] }],
     passed: [{ patient: { id: 3 }, step: '청구등록' }],
   })
-  const unsigned = validateAllSelectedPatients([rows[2]], new Map(), { name: '', password: ' ' })
+  const unsigned = validateAllSelectedPatients([rows[2]], new Map(), { name: '', password: ' ' }, orders)
   expect(unsigned.errors[0].issues.map(({ field }) => field)).toEqual(['공인인증서 ID', '공인인증서 PW'])
-  const own = rowOf({ certificate_id: '김하늘', certificate_pw: 'own' })
-  expect(validateAllSelectedPatients([own], new Map(), { name: '', password: '' }).passed).toHaveLength(1)
+  const signed = rowOf({ certificate_id: '김하늘', certificate_pw: 'own' })
+  const own = validateAllSelectedPatients([signed], new Map(), { name: '', password: '' }, orders)
+  expect(own.passed).toHaveLength(1)
+  const unread = validateAllSelectedPatients([rows[2]], new Map(), company, new Map())
+  expect(unread.warnings).toMatchObject([{ issues: [{ message: expect.stringContaining('읽지 못해') }] }])
 })

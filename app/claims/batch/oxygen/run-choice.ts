@@ -2,6 +2,7 @@ import { shallowReactive } from 'vue'
 import { $dialog, $toast, createLimiter, openScreen } from '@/core'
 import { readOrderDocuments } from '@/core/order/order-documents'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
+import { readOrderClaims } from '../../oxygen/order-claims'
 import { alertNoPatients } from '../may-start'
 import type { CheckedPatient } from '../run-check'
 import type { RunFile, RunFiles, RunSelection } from '../run-file'
@@ -38,26 +39,33 @@ async function readFiles(row: OxygenPatientRow, taxPapers?: readonly string[]): 
 /** Reads the documents of many orders behind a busy dialog. */
 export function listFiles(rows: readonly OxygenPatientRow[], taxPapers?: readonly string[]) {
   const busy = $dialog.busy('파일 정보 조회 중...', '환자별 첨부 파일 정보를 확인하고 있습니다.')
-  return readAllFiles(rows, taxPapers).finally(() => busy.close())
+  return readEach(rows, (row) => readFiles(row, taxPapers)).finally(() => busy.close())
 }
 
-/** No entry: the order's documents could not be listed. */
-async function readAllFiles(
+/** Reads data of many orders, by `num` of their claim. Those that could not be read are missing. */
+async function readEach<Found>(
   rows: readonly OxygenPatientRow[],
-  taxPapers?: readonly string[],
-): Promise<Map<number, OrderFiles>> {
+  read: (row: OxygenPatientRow) => Promise<Found>,
+): Promise<Map<number, Found>> {
   const inTurn = createLimiter(12)
-  const papers = new Map<number, OrderFiles>()
-  const read = async (row: OxygenPatientRow) => {
+  const found = new Map<number, Found>()
+  const add = async (row: OxygenPatientRow) => {
     try {
-      papers.set(row.id, await inTurn(() => readFiles(row, taxPapers)))
+      found.set(row.id, await inTurn(() => read(row)))
     } catch (error) {
-      console.error('주문 파일 조회 실패:', (error as Error).message)
+      console.error('주문 조회 실패:', (error as Error).message)
     }
   }
-  await Promise.all(rows.map(read))
-  return papers
+  await Promise.all(rows.map(add))
+  return found
 }
+
+/** Returns and other claims of the orders, which only a claim needs. */
+const readOrders = (rows: readonly OxygenPatientRow[]) =>
+  readEach(
+    rows.filter((row) => row.orderId && stepOf(row) === '청구등록'),
+    ({ orderId }) => readOrderClaims(orderId),
+  )
 
 /** Asks for patients and shows the check's results until the user continues. Null: there is no run. */
 export async function chooseOxygenClaims(
@@ -111,7 +119,10 @@ async function check(
   company: Certificate,
 ): Promise<{ chosen: ChosenPatient[] | null } | Choice> {
   const files = new Map(finalFilesMap)
-  const validate = () => validateAllSelectedPatients(chosen, files, company)
+  const text = `선택한 ${chosen.length}명의 청구 정보를 확인하고 있습니다.`
+  const busy = $dialog.busy('청구 정보 확인 중...', text)
+  const orders = await readOrders(chosen).finally(() => busy.close())
+  const validate = () => validateAllSelectedPatients(chosen, files, company, orders)
   const validationResult = shallowReactive(validate())
   let isOpen = true
 
@@ -123,7 +134,11 @@ async function check(
     const gone = chosen.filter((old) => !isAutomationTarget(rows.get(old.id) ?? DELETED))
     chosen = chosen.flatMap((old) => (gone.includes(old) ? [] : rows.get(old.id)!))
     const edited = chosen.find((row) => row.id === id)
-    if (edited) await takeNewFiles(edited)
+    if (edited) {
+      await takeNewFiles(edited)
+      const own = chosen.filter(({ orderId }) => orderId === edited.orderId)
+      for (const [id, order] of await readOrders(own)) orders.set(id, order)
+    }
     if (!isOpen) return
     Object.assign(validationResult, validate())
     if (!gone.length) return
@@ -136,7 +151,7 @@ async function check(
 
   /** Adds new documents; those that the user has deselected stay deselected. */
   async function takeNewFiles(row: OxygenPatientRow) {
-    const now = (await readAllFiles([row])).get(row.id)
+    const now = (await readEach([row], (one) => readFiles(one))).get(row.id)
     if (!now) return
     const before = papers.get(row.id) ?? { needed: [], others: [] }
     const own = files.get(row.id) ?? []
