@@ -17,15 +17,15 @@ function day(year: number, month: number, date: number): string | null {
 const COUNTED = [20_000, 80_000]
 
 /**
- * Parses a day as "YYYY-MM-DD": "2024. 1. 5", "20240105", "20240105143000" or the serial number of a day. Null for other
- * texts and for days that do not exist.
+ * Parses a day as "YYYY-MM-DD": "2024. 1. 5", "24.1.5", "20240105", "240105", "20240105143000" or the serial number of a day.
+ * Null for other texts and for days that do not exist.
  */
 export function dayOfText(written: unknown): string | null {
   const text = String(written ?? '').trim()
-  const apart = /^(\d{4})\s?[-./년\s]\s?(\d{1,2})\s?[-./월\s]\s?(\d{1,2})(?!\d)/.exec(text)
-  const together = /^(\d{4})(\d\d)(\d\d)(\d{4}(\d\d)?)?(?!\d)/.exec(text)
+  const apart = /^(\d{4}|\d\d)\s?[-./년\s]\s?(\d{1,2})\s?[-./월\s]\s?(\d{1,2})(?!\d)/.exec(text)
+  const together = /^(\d{4}|\d\d)(\d\d)(\d\d)(\d{4}(\d\d)?)?(?!\d)/.exec(text)
   const [, year, month, date] = (apart ?? together ?? []).map(Number)
-  if (year) return day(year, month, date)
+  if (month) return day(year < 100 ? year + (year < 50 ? 2000 : 1900) : year, month, date)
   const count = /^\d{5}(\.\d+)?$/.test(text) ? Number(text) : 0
   return count < COUNTED[0] || count > COUNTED[1] ? null : dayOfCount(count)
 }

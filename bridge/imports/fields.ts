@@ -1,8 +1,9 @@
 import { dayOfText } from './day'
+import type { ColumnKind } from './sheet'
 import { amountOf, isCut, personNumber, phoneNumber } from './numbers'
 
-/** A column of a workbook. */
-export interface Field<Value = unknown> {
+/** A field and the columns that can hold it. Without a `separator`, only the first filled column is stored. */
+export interface Field<Value = unknown> extends ColumnKind {
   /** The template's header, then synonyms. */
   headers: readonly string[]
   /** The value of a cell; "" for none, undefined if unreadable. */
@@ -12,16 +13,22 @@ export interface Field<Value = unknown> {
 }
 
 const kind =
-  <Value>(read: Field<Value>['read'], fault = '') =>
-  (...headers: string[]): Field<Value> => ({ headers, read, fault })
+  <Value>(read: Field<Value>['read'], fault = '', about: ColumnKind = {}) =>
+  (...headers: string[]): Field<Value> => ({ headers, read, fault, ...about })
 
 const CUT = '값의 뒷자리가 사라졌습니다. 셀 서식을 텍스트로 바꾼 뒤 다시 입력해주세요.'
 const notCut = (read: (text: string) => string) => (text: string) =>
   text === '0' ? '' : isCut(text) ? undefined : read(text)
 
+/** Joins telephones, numbers and notes of several columns, as exports write them; see `splitCells`. */
+const LIST: ColumnKind = { separator: ' / ' }
+
 export const text = kind((written) => written)
-export const phone = kind(notCut(phoneNumber), CUT)
-export const person = kind(notCut(personNumber), CUT)
+/** The name of a client or institution. */
+export const title = kind((written) => written, '', { isRecord: true })
+export const note = kind((written) => written, '', LIST)
+export const phone = kind(notCut(phoneNumber), CUT, LIST)
+export const person = kind(notCut(personNumber), CUT, LIST)
 /** The resident number or telephone on a cash receipt. Ten digits can be either: "1023456789" is a telephone. */
 export const payer = kind(
   notCut((text) => (phoneNumber(text).startsWith('010') ? text : personNumber(text))),
@@ -29,14 +36,19 @@ export const payer = kind(
 )
 /** A barcode or item code. One without its last digits is dropped. */
 export const code = kind((written) => (written === '0' || isCut(written) ? '' : written))
-export const amount = kind((written) => {
-  const number = amountOf(written)
-  return Number.isNaN(number) ? undefined : number
-}, '값이 숫자가 아닙니다.')
+export const amount = kind(
+  (written) => {
+    const number = amountOf(written)
+    return Number.isNaN(number) ? undefined : number
+  },
+  '값이 숫자가 아닙니다.',
+  { isAmount: true },
+)
 /** The pieces of one or several items: "2", "1,3"; see `piecesOf`. */
 export const pieces = kind(
   (written) => ([[written], written.split(',')].some((list) => list.every(amountOf)) ? written : undefined),
   '값이 숫자가 아닙니다.',
+  { isAmount: true },
 )
 /** "YYYY-MM-DD" */
 export const day = kind((written) => dayOfText(written) ?? undefined, '의 날짜 형식이 올바르지 않습니다.')

@@ -13,9 +13,16 @@ interface QuickRow {
   cells: string[]
 }
 
-interface QuickBook {
-  /** Rows of the first sheet. */
+/** Start and end of merged cells; rows and columns count from 0. */
+export interface MergedRange {
+  s: { r: number; c: number }
+  e: { r: number; c: number }
+}
+
+/** The first sheet of a workbook. */
+export interface RawSheet {
   rows: QuickRow[]
+  merges: MergedRange[]
   /** Names of further sheets that are not empty. */
   otherSheets: string[]
 }
@@ -107,7 +114,9 @@ function sheetsOf(bytes: Uint8Array): { name: string; path: string }[] {
     const target = targets.get(attribute(tag, 'r:id'))
     if (!target) throw new Unusual()
     const path = target.startsWith('/') ? target.slice(1) : `xl/${target}`
-    return at && attribute(tag, 'state') ? [] : [{ name: plain(attribute(tag, 'name') ?? ''), path }]
+    const isHidden = /hidden/i.test(attribute(tag, 'state') ?? '')
+    if (isHidden && !at) throw new Unusual()
+    return isHidden ? [] : [{ name: plain(attribute(tag, 'name') ?? ''), path }]
   })
 }
 
@@ -129,7 +138,15 @@ function filledAmong(bytes: Uint8Array, sheets: { name: string; path: string }[]
   return sheets.filter(({ path }) => filled.has(path)).map(({ name }) => name)
 }
 
-function read(bytes: Uint8Array): QuickBook {
+const mergedRanges = (xml: string): MergedRange[] =>
+  [...xml.matchAll(/<mergeCell\s[^>]*?ref="([A-Z]+)(\d+):([A-Z]+)(\d+)"/g)].map(
+    ([, left, top, right, bottom]) => ({
+      s: { r: Number(top) - 1, c: columnOf(left) },
+      e: { r: Number(bottom) - 1, c: columnOf(right) },
+    }),
+  )
+
+function read(bytes: Uint8Array): RawSheet {
   const [first, ...others] = sheetsOf(bytes)
   if (!first) throw new Unusual()
   const [sheet, strings, styles] = parts(bytes, [first.path, 'xl/sharedStrings.xml', 'xl/styles.xml'])
@@ -165,10 +182,11 @@ function read(bytes: Uint8Array): QuickBook {
       if (xml) row.cells[columnOf(letters)] = valueOf(ofCell, xml)
     }
   }
-  return { rows, otherSheets: filledAmong(bytes, others) }
+  const merges = mergedRanges(sheet.slice(sheet.indexOf('</sheetData>')))
+  return { rows, merges, otherSheets: filledAmong(bytes, others) }
 }
 
-export function readQuickly(bytes: Uint8Array): QuickBook | null {
+export function readQuickly(bytes: Uint8Array): RawSheet | null {
   if (bytes[0] !== 0x50) return null
   try {
     return read(bytes)

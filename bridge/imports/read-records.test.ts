@@ -102,6 +102,7 @@ test('columns are found below a title by any synonym; blank cells are absent', (
   ])
   expect(remarksOf(SHEET, { rows, hiddenRows: 3, otherSheets: ['2월'] })).toEqual([
     '인식되지 않아 무시되는 열: 색깔',
+    '다른 열과 겹쳐 저장되지 않는 값: 금액(3, 4행)',
     '합계 행으로 보입니다: 7행',
     '템플릿의 예시가 그대로 있습니다: 8행',
     '필터 등으로 숨겨진 3개 행은 읽지 않습니다.',

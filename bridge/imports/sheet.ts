@@ -1,5 +1,5 @@
 import { dayText } from './day'
-import { readQuickly } from './quick-xlsx'
+import { readQuickly, type MergedRange, type RawSheet } from './quick-xlsx'
 
 /** A row of a sheet with formatted values. */
 export interface SheetRow {
@@ -7,7 +7,14 @@ export interface SheetRow {
   rowIndex: number
   /** Begins at column A. */
   cells: string[]
+  /** Texts of merged cells that reach into this row from above, by column. */
+  above?: Record<number, string>
+  /** Texts of merged cells that begin further left in this row, by column. */
+  left?: Record<number, string>
 }
+
+/** A workbook that must not be imported. The message is for the user. */
+export class RefusedWorkbook extends Error {}
 
 /** The first sheet of a workbook. */
 export interface SheetContent {
@@ -30,7 +37,10 @@ interface Cell {
 }
 interface Book {
   SheetNames: string[]
-  Sheets: Record<string, { '!data'?: Cell[][]; '!rows'?: { hidden?: boolean }[] } | undefined>
+  Sheets: Record<
+    string,
+    { '!data'?: Cell[][]; '!rows'?: { hidden?: boolean }[]; '!merges'?: MergedRange[] } | undefined
+  >
   Workbook?: { WBProps?: { date1904?: boolean }; Sheets?: { Hidden?: number }[] }
 }
 
@@ -81,17 +91,45 @@ export const isZip = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x
 
 const isFilled = ({ cells }: SheetRow) => cells.some(Boolean)
 
+/** Adds the texts of merged cells, and drops hidden and empty rows. */
+function contentOf({ rows, merges, otherSheets }: RawSheet): SheetContent {
+  const read = rows.map(({ index, isHidden, cells }) => ({
+    isHidden,
+    row: { rowIndex: index + 1, cells: Array.from(cells, (cell) => cell ?? '') } as SheetRow,
+  }))
+  const filled = read.filter(({ row }) => isFilled(row))
+  const rowAt = new Map(filled.map(({ row }) => [row.rowIndex - 1, row]))
+  const end = { r: filled.at(-1)?.row.rowIndex ?? 0, c: Math.max(0, ...merges.map(({ s }) => s.c)) + 100 }
+  for (const { s: start, e: last } of merges) {
+    const first = rowAt.get(start.r)
+    const text = first?.cells[start.c]
+    if (!first || !text) continue
+    for (let at = start.c + 1; at <= Math.min(last.c, end.c); at++) (first.left ??= {})[at] = text
+    for (let at = start.r + 1; at <= Math.min(last.r, end.r); at++) {
+      const row = rowAt.get(at)
+      if (row) (row.above ??= {})[start.c] = text
+    }
+  }
+  const shown = filled.filter(({ isHidden }) => !isHidden).map(({ row }) => row)
+  return { rows: shown, hiddenRows: filled.length - shown.length, otherSheets }
+}
+
 /** Reads an ordinary xlsx file without the library; null for any other file. */
 export function readQuickSheet(bytes: Uint8Array): SheetContent | null {
-  const book = readQuickly(bytes)
-  if (!book) return null
-  const rows = book.rows.map(({ index, isHidden, cells }) => ({
-    isHidden,
-    row: { rowIndex: index + 1, cells: Array.from(cells, (cell) => cell ?? '') },
-  }))
-  const filled = rows.filter(({ row }) => isFilled(row))
-  const shown = filled.filter(({ isHidden }) => !isHidden).map(({ row }) => row)
-  return { rows: shown, hiddenRows: filled.length - shown.length, otherSheets: book.otherSheets }
+  const sheet = readQuickly(bytes)
+  return sheet && contentOf(sheet)
+}
+
+const LOCKED = '암호가 걸린 파일입니다. 암호를 풀고 저장한 뒤 다시 올려주세요.'
+const HIDDEN_FIRST =
+  '첫 번째 시트가 숨겨져 있어 어느 시트를 읽을지 알 수 없습니다. 숨긴 시트를 삭제하거나 맨 뒤로 옮긴 뒤 다시 올려주세요.'
+
+function readBook(library: WorkbookLibrary, data: unknown, options: object): Book {
+  try {
+    return library.read(data, options) as Book
+  } catch (error) {
+    throw (error as Error).message.includes('password') ? new RefusedWorkbook(LOCKED) : error
+  }
 }
 
 /**
@@ -105,66 +143,134 @@ export function readAnySheet(
 ): SheetContent {
   const isBook = isZip(bytes) || (bytes[0] === 0xd0 && bytes[1] === 0xcf)
   const options = { dense: true, cellStyles: true, cellText: false, cellHTML: false, cellFormula: false }
-  const book = (
-    isBook
-      ? library.read(bytes, { ...options, type: 'array' })
-      : library.read(textOf(bytes, decodeKorean), { ...options, type: 'string', raw: true })
-  ) as Book
+  const book = isBook
+    ? readBook(library, bytes, { ...options, type: 'array' })
+    : readBook(library, textOf(bytes, decodeKorean), { ...options, type: 'string', raw: true })
+  const isHidden = (at: number) => Boolean(book.Workbook?.Sheets?.[at]?.Hidden)
+  if (isHidden(0)) throw new RefusedWorkbook(HIDDEN_FIRST)
   const [first, ...others] = book.SheetNames
   const sheet = book.Sheets[first]
   const textOfCell = textReader(library, book.Workbook?.WBProps?.date1904 === true)
-  const content: SheetContent = { rows: [], hiddenRows: 0, otherSheets: [] }
-  sheet?.['!data']?.forEach((line, index) => {
-    const row = {
-      rowIndex: index + 1,
-      cells: Array.from(line ?? [], (cell) => (cell ? textOfCell(cell) : '')),
-    }
-    if (!isFilled(row)) return
-    if (sheet['!rows']?.[index]?.hidden) content.hiddenRows++
-    else content.rows.push(row)
-  })
-  content.otherSheets = others.filter(
-    (name, at) => !book.Workbook?.Sheets?.[at + 1]?.Hidden && book.Sheets[name]?.['!data']?.some(Boolean),
+  // `Array.from` also visits the gaps of sparse lists.
+  const rows = Array.from(sheet?.['!data'] ?? [], (line, index) => ({
+    index,
+    isHidden: Boolean(sheet?.['!rows']?.[index]?.hidden),
+    cells: Array.from(line ?? [], (cell) => (cell ? textOfCell(cell) : '')),
+  }))
+  const otherSheets = others.filter(
+    (name, at) => !isHidden(at + 1) && book.Sheets[name]?.['!data']?.some(Boolean),
   )
-  return content
+  return contentOf({ rows, merges: sheet?.['!merges'] ?? [], otherSheets })
 }
 
-/** "* 고객명", "고객 명" → "고객명" */
-export const plainHeader = (header: string): string => header.replace(/[\s*]/g, '')
+/** "* 고객명", "고객 명(필수)" → "고객명". Other brackets belong to the name: "연락처(보호자)". */
+export const plainHeader = (header: string): string => header.replace(/[\s*]|\((필수|선택)\)/g, '')
 
-/** Index of the header row: the one of the first five with the most known headers; -1 if none has `least`. */
+/** How the cells of a column are read. */
+export interface ColumnKind {
+  /** Joins several cells that belong together; by default a blank. */
+  separator?: string
+  /** Amounts and quantities count once: merged cells are not copied, and cells are not joined. */
+  isAmount?: boolean
+  /** The rows of a merged cell are one record. */
+  isRecord?: boolean
+}
+
+/**
+ * Index of the header row: the one of the first `within` rows with the most known headers; -1 if none has `least`. Headers
+ * merged from above count, too.
+ */
 export function headerRow(
   rows: readonly SheetRow[],
   known: readonly string[],
   least = Math.min(3, known.length),
+  within = 5,
 ): number {
   const names = new Set(known.map(plainHeader))
   const counts = rows
-    .slice(0, 5)
-    .map(({ cells }) => new Set(cells.map(plainHeader).filter((text) => names.has(text))).size)
+    .slice(0, within)
+    .map(({ cells, above = {} }) => [...cells, ...Object.values(above)].map(plainHeader))
+    .map((texts) => new Set(texts.filter((text) => names.has(text))).size)
   const most = Math.max(...counts)
   return most >= least ? counts.indexOf(most) : -1
 }
 
+interface Column {
+  header: string
+  at: number
+  /** The header is merged with the one on the left. */
+  isMerged: boolean
+}
+
 /**
- * Rows by header. Titles can precede the headers: the header row is the one of the first five with most `known` headers,
- * else the first row. `repeated` selects one of several equal headers.
+ * The columns of a table and the index of its first row. Merged cells can connect several header lines: "연락처" above
+ * "본인" and "자녀", "고객" above "성명" and "주소". The upper text counts if it is known, else the lower one.
+ */
+function columnsFrom(rows: readonly SheetRow[], start: number, known: readonly string[]): [Column[], number] {
+  const names = new Set(known.map(plainHeader))
+  const columns: Column[] = []
+  let line = start
+  while (line > 0 && rows[line].above) line--
+  const continues = ({ above = {} }: SheetRow) =>
+    Object.entries(above).some(([at, text]) => columns[Number(at)]?.header === text)
+  for (; line <= start || (rows[line] && continues(rows[line])); line++) {
+    const { cells = [], left = {} } = rows[line] ?? {}
+    const width = Math.max(cells.length, ...Object.keys(left).map((at) => Number(at) + 1))
+    for (let at = 0; at < width; at++) {
+      const header = cells[at] || left[at]
+      if (header && !names.has(plainHeader(columns[at]?.header ?? '')))
+        columns[at] = { header, at, isMerged: !cells[at] }
+    }
+  }
+  return [columns.filter(Boolean), line]
+}
+
+/** "이하여백" closes a table. */
+const isEnd = ({ cells }: SheetRow) =>
+  cells.some((cell) => /^[^가-힣]*이\s*하\s*여\s*백[^가-힣]*$/.test(cell))
+
+/** Adds a cell to a record. Equal headers stay apart by blanks, which `plainHeader` ignores. */
+function put(
+  record: SheetRecord,
+  header: string,
+  cell: string,
+  joint: string | null,
+  kind?: ColumnKind,
+): void {
+  const before = record[header]
+  if (before === undefined || before === cell || !cell) record[header] = before || cell
+  else if (!before && !kind?.isAmount) record[header] = cell
+  else if (joint !== null && !kind?.isAmount) record[header] = before + joint + cell
+  else put(record, `${header} `, cell, joint, kind)
+}
+
+/**
+ * Rows by header. Titles can precede the headers: the header row is the one of the first `within` rows with most `known`
+ * headers, else the first row. `kindOf` describes the column of a header; without it, merged cells are not copied down.
  */
 export function underHeaders(
   rows: readonly SheetRow[],
   known: readonly string[],
-  repeated: 'first' | 'last filled' = 'first',
-): { headers: string[]; records: SheetRecord[] } {
-  const start = Math.max(0, headerRow(rows, known, 1))
-  const headers = rows[start]?.cells ?? []
-  const columns = headers.flatMap((header, at) => (header ? [[header, at] as const] : []))
-  const records = rows.slice(start + 1).map(({ rowIndex, cells }) => {
-    const record: Record<string, string | number> = { rowIndex }
-    for (const [header, at] of columns) {
-      const cell = cells[at] ?? ''
-      if (!(header in record) || (repeated === 'last filled' && cell)) record[header] = cell
+  kindOf: (header: string) => ColumnKind | undefined = () => undefined,
+  within?: number,
+): { headers: string[]; records: SheetRecord[]; rowsBelow: number } {
+  const start = Math.max(0, headerRow(rows, known, 1, within))
+  const [found, first] = rows.length ? columnsFrom(rows, start, known) : [[], 0]
+  const columns = found.map((column) => ({ ...column, kind: kindOf(column.header) }))
+  const end = rows.findIndex((row, at) => at >= first && isEnd(row))
+  const body = rows.slice(first, end < 0 ? undefined : end)
+  const records: SheetRecord[] = []
+  for (const { rowIndex, cells, above } of body) {
+    const before = records.at(-1)
+    const isContinued = before && above && columns.some(({ at, kind }) => kind?.isRecord && above[at])
+    const record = isContinued ? before : ({ rowIndex } as SheetRecord)
+    for (const { header, at, isMerged, kind } of columns) {
+      const copied = above && !isContinued && kind && !kind.isAmount ? above[at] : ''
+      const joint = isMerged || isContinued ? (kind?.separator ?? ' ') : null
+      put(record, header, cells[at] || copied || '', joint, kind)
     }
-    return record as SheetRecord
-  })
-  return { headers: [...new Set(headers.filter(Boolean))], records }
+    if (!isContinued) records.push(record)
+  }
+  const headers = [...new Set(columns.map(({ header }) => header))]
+  return { headers, records, rowsBelow: end < 0 ? 0 : rows.length - end - 1 }
 }

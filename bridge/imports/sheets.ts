@@ -1,5 +1,5 @@
-import { amount, choice, code, day, payer, person, phone, pieces, text } from './fields'
-import { phoneNumbers } from './numbers'
+import { amount, choice, code, day, note, payer, person, phone, pieces, text, title } from './fields'
+import { careNumber, digitsOf, phoneNumbers, residentNumber } from './numbers'
 import { sheetOf } from './read-records'
 
 /** The workbooks of all imports. Columns are in the order of the templates. */
@@ -22,7 +22,7 @@ const ELIGIBILITIES = {
 
 export const CLIENT_SHEET = sheetOf(
   {
-    name: text('고객명', ...NAMES),
+    name: title('고객명', ...NAMES),
     number: person('인정번호(주민번호)', ...NUMBERS),
     address: text('주소1', '주소', '거주지'),
     address_detail: text('상세주소1', '상세주소'),
@@ -35,7 +35,7 @@ export const CLIENT_SHEET = sheetOf(
     phone2: phone('연락처2'),
     customer_type: choice(CATEGORIES, '카테고리'),
     sub_type: choice(ELIGIBILITIES, '자격유형', '자격'),
-    remark: text('비고', '메모'),
+    remark: note('비고', '메모'),
   },
   { name: '고객명이 없습니다.' },
   {
@@ -46,14 +46,59 @@ export const CLIENT_SHEET = sheetOf(
     guard_target: '자녀',
     phone1: '01000000000',
   },
-  'last filled',
+  { needsHeaders: true },
 )
 
-/** Splits a cell with two telephone numbers, as exports write it. */
-export function withBothPhones<Fields extends { phone1?: string; phone2?: string }>(fields: Fields): Fields {
-  const [phone1, phone2] = phoneNumbers(fields.phone1)
-  return phone2 ? { ...fields, phone1, phone2: fields.phone2 ?? phone2 } : fields
+interface PersonCells {
+  number?: string
+  resident?: string
+  phone1?: string
+  phone2?: string
 }
+
+/** Customers of these categories are identified by their resident number, others by their care number. */
+export const isByResident = (category = ''): boolean => ['산소', '당뇨', '보장구'].includes(category)
+
+const listOf = (text = '') => text.split('/').flatMap((part) => part.trim() || [])
+
+/**
+ * Splits cells with several telephones, or with care and resident number. `notes` names what has no field of its own; see
+ * `withNotes`.
+ */
+export function splitCells<Fields extends PersonCells>(
+  fields: Fields,
+  category = '',
+): { fields: Fields & PersonCells; notes: string[] } {
+  const [phone1, ...more] = phoneNumbers(fields.phone1)
+  const [phone2, ...phones] = new Set(
+    [...phoneNumbers(fields.phone2), ...more].filter((one) => one !== phone1),
+  )
+  const numbers = listOf(fields.number)
+  const care = numbers.find(careNumber)
+  const resident = numbers.find(residentNumber) ?? numbers.find((one) => one !== care)
+  const number = (isByResident(category) && resident) || care || resident
+  const second = number === care ? resident : undefined
+  const isMasked = (one: string) =>
+    /^\d{6}-?\d?\**$/.test(one) && digitsOf(resident).startsWith(digitsOf(one))
+  const others = numbers.filter((one) => ![number, second].includes(one) && !isMasked(one))
+  return {
+    fields: {
+      ...fields,
+      ...(number && { number }),
+      ...(second && { resident: second }),
+      ...(phone1 && { phone1 }),
+      ...(phone2 && { phone2 }),
+    },
+    notes: [
+      ...others.map((one) => `${one === care ? '인정번호' : '번호'} ${one}`),
+      ...phones.map((one) => `연락처 ${one}`),
+    ],
+  }
+}
+
+/** Adds the notes of `splitCells` that a remark lacks. */
+export const withNotes = (remark: string | undefined, notes: readonly string[]): string | undefined =>
+  [remark, ...notes.filter((one) => !remark?.includes(one))].filter(Boolean).join(' / ') || undefined
 
 const TRADES = {
   구입: '구입',
@@ -82,7 +127,7 @@ export const STOCK_SHEET = sheetOf(
     price3: amount('공급가격', '공급가'),
     quantity: amount('수량', '재고수량', '재고'),
     type: choice(UNITS, '품목단위(낱개/박스)', '품목단위', '단위'),
-    note: text('비고', '메모'),
+    note: note('비고', '메모'),
     company: text('제조사'),
     tax: choice(TAXES, '세금(과세/영세)', '세금'),
     location: text('재고위치', '위치'),
@@ -105,6 +150,7 @@ export const STOCK_SHEET = sheetOf(
     location: '가-1',
     safety: '2',
   },
+  { needsHeaders: true },
 )
 
 const ORDER_KINDS = {
@@ -159,7 +205,7 @@ export const ORDER_SHEET = sheetOf(
     order_type: choice(ORDER_KINDS, '구분'),
     rental_start: day('대여시작일'),
     rental_end: day('대여종료일'),
-    comment: text('메모', '비고'),
+    comment: note('메모', '비고'),
     product_name: text('제품명', '상품명'),
     product_category: text('품목명'),
     product_bcode: code('바코드'),
@@ -187,6 +233,7 @@ export const ORDER_SHEET = sheetOf(
     product_name: '보기 품목',
     product_quantity: '1',
   },
+  { needsHeaders: true },
 )
 
 const EVENTS = ['대여', '회수', '교체', '청구', '점검', '중지', '재개', '해제']
@@ -203,7 +250,7 @@ export const HISTORY_SHEET = sheetOf(
     registDate: day('등록일', '이력 등록일'),
     scheduleStart: day('일정시작일'),
     scheduleEnd: day('일정종료일'),
-    notes: text('비고', '메모'),
+    notes: note('비고', '메모'),
   },
   { historyType: '구분이 없습니다.', registDate: '등록일이 없습니다.' },
   {
@@ -273,7 +320,7 @@ export const RECEIPT_SHEET = sheetOf(
 
 export const INSTITUTION_SHEET = sheetOf(
   {
-    company_name: text('거래처명', '상호', '기관명'),
+    company_name: title('거래처명', '상호', '기관명'),
     company_id: text('기관기호', '요양기관기호'),
     company_number: text('사업자번호', '사업자등록번호'),
     company_ceo_name: text('대표자명', '대표자'),
@@ -294,4 +341,5 @@ export const INSTITUTION_SHEET = sheetOf(
     company_type: '01',
     address: '서울특별시 중구 보기로 1',
   },
+  { needsHeaders: true },
 )

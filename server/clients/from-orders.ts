@@ -1,3 +1,4 @@
+import { residentNumber } from '@bridge/imports/numbers'
 import { peopleAmong, plainName } from '@bridge/imports/person'
 import { digitsOf, type Call, type Records, type Route, type Row } from '../engine'
 import { clientOf, clientsFor } from '../effects/clients'
@@ -53,6 +54,7 @@ export function addCustomer(records: Records, order: Row, { customer_type, sub_t
     sub_type,
     name: order.name,
     number: order.number,
+    ...(isBenefit && residentNumber(order.resident) && { resident: order.resident }),
     phone1: order.phone1,
     phone2: order.phone2,
     address_num: order.addressnum,

@@ -112,3 +112,63 @@ test('each row changes the right client, adds one, or is refused', async () => {
   // A repeated upload adds no client.
   expect(await upload(HEADERS, sheet)).toMatchObject({ rowsInserted: 0 })
 })
+
+test('a client is known by either number, and a repeated file changes nothing', async () => {
+  const { records } = server.as()
+  const [A, B, C, D, E] = [1, 2, 3, 4, 5].map((at) => `55010${at}-100000${at}`)
+  records.add('clients', { type: '급여', target: '감경', name: '도담', number: 'L0055000001' })
+  records.add('clients', { name: '두리', number: B, remark: '단골' })
+  records.add('clients', { name: '모아', number: C, customer_type: '산소', sub_type: '기초', remark: '단골' })
+  records.add('clients', { name: '보람', phone2: '010-5555-0004' })
+  const headers = [
+    '고객명',
+    '주민등록번호',
+    '인정번호',
+    '휴대폰',
+    '전화번호',
+    '연락처2',
+    '카테고리',
+    '자격유형',
+  ]
+  const rows: [outcome: string, ...cells: string[]][] = [
+    ['update', '도담', A, 'L0055000001', '010-5555-0001', '02-555-0001', '', '', '감경'],
+    ['update', '두리', B, 'L0055000002', '', '', '', '', ''],
+    ['update', '모아', C, 'L0055000003', '', '', '', '', ''],
+    ['skip', '보람', '', '', '010-5555-0004', '', '', '', ''],
+    ['new', '새롬', D, 'L0055000004', '', '', '', '산소', '차상위'],
+    ['new', '소망', E, 'L0055000005', '010-5555-0005', '010-5555-0006', '010-5555-0007', '', '의료급여'],
+  ]
+  const sheet = rows.map(([, ...cells]) => Object.fromEntries(headers.map((name, at) => [name, cells[at]])))
+  const [said] = await bring(headers, sheet)
+  expect(said).toEqual(rows.map(([outcome]) => outcome))
+  const names = rows.map(([, name]) => name)
+  const stored = () =>
+    names.flatMap((name) =>
+      records
+        .list('clients', { name })
+        .map(({ type, target, customer_type, sub_type, number, resident, phone1, phone2, remark }) =>
+          [
+            name,
+            type === '급여' ? target : `${customer_type} ${sub_type}`,
+            number,
+            resident,
+            phone1,
+            phone2,
+            remark,
+          ]
+            .filter(Boolean)
+            .join(),
+        ),
+    )
+  const before = stored()
+  expect(before).toEqual([
+    `도담,감경,L0055000001,${A},01055550001,025550001`,
+    `두리,일반,L0055000002,${B},단골`,
+    `모아,산소 기초,${C},단골 / 인정번호 L0055000003`,
+    '보람,일반 일반,010-5555-0004',
+    `새롬,산소 차상위,${D},인정번호 L0055000004`,
+    `소망,의료급여,L0055000005,${E},01055550005,01055550007,연락처 01055550006`,
+  ])
+  expect(await upload(headers, sheet)).toMatchObject({ rowsSkipped: 6, rowsProcessed: 0, rowsFailed: 0 })
+  expect(stored()).toEqual(before)
+})

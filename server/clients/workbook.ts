@@ -1,7 +1,7 @@
 import { careNumber, digitsOf } from '@bridge/imports/numbers'
-import { peopleAmong, wholeNumber } from '@bridge/imports/person'
+import { peopleAmong, plainName, wholeNumber, type FoundPerson } from '@bridge/imports/person'
 import { readRecords, sampleCells, templateHeaders, type FieldsOf } from '@bridge/imports/read-records'
-import { CLIENT_SHEET, withBothPhones } from '@bridge/imports/sheets'
+import { CLIENT_SHEET, isByResident, splitCells, withNotes } from '@bridge/imports/sheets'
 import { importRows, refuse, workbookReply, type Call, type Records, type Route, type Row } from '../engine'
 import { addClient, changeClient } from './client'
 
@@ -17,20 +17,35 @@ interface Judgement {
 const TARGETS = ['일반', '기초', '감경', '의료급여']
 const ELIGIBILITIES = ['일반', '기초', '차상위', '의료급여']
 
+/** A telephone that the client has in the other field stays there. */
+function phonesFor({ phone1, phone2 }: Fields, known: Row = {}): Row {
+  const isIn = (field: string, phone?: string) => phone && digitsOf(phone) === digitsOf(known[field])
+  if (!phone2 && isIn('phone2', phone1)) return {}
+  return !phone1 && isIn('phone1', phone2) ? {} : { phone1, phone2 }
+}
+
 /** The fields that a row changes. Blank cells keep the stored values. */
-function changesOf(fields: Fields, known?: Row): Row {
-  const { sub_type, customer_type, number, ...others } = fields
-  const isBenefit = number ? Boolean(careNumber(number)) : known?.type === '급여'
+function changesOf(row: Fields, known?: Row): Row {
+  const category = row.customer_type ?? (known?.type === '급여' ? '' : known?.customer_type)
+  const { fields, notes } = splitCells(row, category)
+  const { sub_type, customer_type, number, resident, phone1: _, phone2: __, ...others } = fields
   // A masked number must not replace a complete one.
-  const isLess = wholeNumber(known?.number) && !wholeNumber(number)
+  const isLess = (stored: unknown, written?: string) => wholeNumber(stored) && !wholeNumber(written)
+  const isResident =
+    wholeNumber(number) && !isByResident(category) && wholeNumber(number) === wholeNumber(known?.resident)
+  const newNumber = isLess(known?.number, number) || isResident ? undefined : number
+  const isBenefit = newNumber ? Boolean(careNumber(newNumber)) : known?.type === '급여'
   const classes = isBenefit
     ? { type: '급여', target: sub_type ?? (known?.target || '일반') }
     : { customer_type, sub_type }
   const changes = {
     ...others,
     ...classes,
-    number: isLess ? undefined : number,
+    ...phonesFor(fields, known),
+    number: newNumber,
+    resident: isLess(known?.resident, resident) ? undefined : resident,
     name: known?.name ?? fields.name,
+    remark: notes.length ? withNotes(row.remark ?? known?.remark, notes) : row.remark,
   }
   return Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined))
 }
@@ -56,19 +71,32 @@ function clientImport(records: Records) {
   const people = peopleAmong(records.list('clients'))
   const written = new Set<unknown>()
 
+  /** One person can have two cards, one with the care number and one with the resident number. */
+  function find(row: Fields): FoundPerson<Row> {
+    const { name, number } = splitCells(row, row.customer_type).fields
+    const own = people
+      .like({ name, number })
+      .find((card) => wholeNumber(number) && wholeNumber(card.number) === wholeNumber(number))
+    return own && plainName(own.name) === plainName(name)
+      ? { same: own, unclear: [] }
+      : people.find(splitCells(row).fields)
+  }
+
+  function isOtherCard(row: Fields, known: Row): boolean {
+    const { number } = changesOf(row, known)
+    if (!wholeNumber(number) || !wholeNumber(known.number)) return false
+    if (careNumber(number) === careNumber(known.number)) return false
+    const isNamed = row.number?.split('/').some((one) => wholeNumber(one) === wholeNumber(known.number))
+    return Boolean(careNumber(known.number)) || !isNamed
+  }
+
   function outcomeOf(fields: Fields): Judgement {
-    const { same, unclear, sameNumber } = people.find(fields)
+    const { same, unclear, sameNumber } = find(fields)
     const known = [same ?? unclear]
       .flat()
       .find((client) => isUnchanged({ ...changesOf(fields, client), name: fields.name }, client))
     if (known) return { outcome: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
-    // One person can have two cards: one with a care number, one with a resident number.
-    const isOtherCard =
-      same &&
-      careNumber(fields.number) !== careNumber(same.number) &&
-      wholeNumber(fields.number) &&
-      wholeNumber(same.number)
-    if (same && !isOtherCard)
+    if (same && !isOtherCard(fields, same))
       return { outcome: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
     if (sameNumber) {
       return {
@@ -85,8 +113,7 @@ function clientImport(records: Records) {
       : { outcome: 'invalid', reason: UNCLEAR_CLIENT }
   }
 
-  return (row: Fields): Judgement => {
-    const fields = withBothPhones(row)
+  return (fields: Fields): Judgement => {
     const judgement = outcomeOf(fields)
     if (judgement.outcome === 'skip' || judgement.outcome === 'invalid') return judgement
     const { known } = judgement

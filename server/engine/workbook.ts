@@ -11,6 +11,7 @@ import {
   isZip,
   readAnySheet,
   readQuickSheet,
+  RefusedWorkbook,
   underHeaders,
   type SheetContent,
   type SheetRecord,
@@ -76,22 +77,23 @@ function readSheet(bytes: Uint8Array): SheetContent {
 export const readWorkbook = (bytes: Uint8Array, known: string[] = []): SheetRecord[] =>
   underHeaders(readSheet(bytes).rows, known).records
 
-/** Refuses a missing or unreadable file. */
-function uploadedSheet(call: Call): SheetContent {
+/** Reads the rows of an uploaded file. Refuses a missing or unreadable one. */
+function uploadedRecords<Row>(call: Call, recordsOf: (sheet: SheetContent) => Row[]): Row[] {
   const [file] = call.uploads
   if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
   try {
-    return readSheet(readFileSync(file.path))
+    const rows = recordsOf(readSheet(readFileSync(file.path)))
+    if (rows.length) return rows
   } catch (error) {
+    if (error instanceof RefusedWorkbook) refuse(400, error.message)
     const isHuge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
-    return refuse(400, isHuge ? '엑셀 파일의 내용이 너무 큽니다.' : '엑셀 파일을 읽을 수 없습니다.')
+    refuse(400, isHuge ? '엑셀 파일의 내용이 너무 큽니다.' : '엑셀 파일을 읽을 수 없습니다.')
   }
+  return refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
 }
-const requireRows = <Row>(rows: Row[]): Row[] =>
-  rows.length ? rows : refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
 
 export const uploadedRows = (call: Call, headers: string[]): Row[] =>
-  requireRows(underHeaders(uploadedSheet(call).rows, headers).records)
+  uploadedRecords(call, ({ rows }) => underHeaders(rows, headers).records)
 
 /**
  * Stores an uploaded workbook row by row and counts the results. A refused row is rolled back; the others are stored.
@@ -103,8 +105,8 @@ export function importRows<Of extends ImportSheet>(
 ) {
   const counts = { inserted: 0, updated: 0, skipped: 0 }
   const failedRows: { rowIndex: number; error: string; data: Row }[] = []
-  const { records } = recordsOf(sheet, uploadedSheet(call).rows)
-  for (const { rowIndex, fields, fault, cells } of readRecords(sheet, requireRows(records))) {
+  const records = uploadedRecords(call, ({ rows }) => recordsOf(sheet, rows).records)
+  for (const { rowIndex, fields, fault, cells } of readRecords(sheet, records)) {
     try {
       if (fault) refuse(400, fault)
       counts[call.records.transaction(() => store(fields, rowIndex))]++

@@ -1,7 +1,7 @@
 import { piecesOf } from '@bridge/imports/fields'
 import { wholeNumber } from '@bridge/imports/person'
 import type { FieldsOf } from '@bridge/imports/read-records'
-import { ORDER_SHEET, withBothPhones } from '@bridge/imports/sheets'
+import { ORDER_SHEET, splitCells, withNotes } from '@bridge/imports/sheets'
 import { importRows, without, type Call, type Records, type Route, type Row, type Scope } from '../engine'
 import { addHistory, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
@@ -75,13 +75,14 @@ const GOODS = ['product_name', 'product_category', 'product_bcode', 'product_qua
 /** Adds a past order from another program. The stock stays unchanged, because it was counted after these goods had left. */
 function takeOver(scope: Scope, row: Fields): Row {
   const { records } = scope
-  const fields: Fields = without(withBothPhones(row), ...GOODS)
-  const { order_type = '', delivery_status, delivery_method, rental_start, oxygen_start } = fields
+  const { order_type = '', delivery_status, delivery_method, rental_start, oxygen_start } = row
   const rental_type = kinds[order_type] ?? (oxygen_start ? 'o' : '')
+  const { fields, notes } = splitCells(row, categories[rental_type])
   const isRental = order_type === '대여' || Boolean(rental_start) || rental_type === 'o'
   const state = states[delivery_status ?? '배송대기']
   const { num } = records.add('orders', {
-    ...fields,
+    ...without(fields, ...GOODS),
+    comment: withNotes(fields.comment, notes),
     rental_type,
     // Orders with goods take it from these.
     line_kinds: isRental ? 'rental' : '',

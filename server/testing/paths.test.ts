@@ -27,11 +27,11 @@ const files: Record<string, [Uint8Array, string]> = {
 
 beforeAll(async () => {
   server = await startForTest()
-  const headers = ['고객명', '거래처명', '가상계좌']
+  const headers = ['고객명', '거래처명', '가상계좌', '주문일자', '품목명']
   const workbook = writeWorkbook({
     name: '목록',
     headers,
-    rows: [['엑셀 고객', '엑셀 거래처', '123456']],
+    rows: [['엑셀 고객', '엑셀 거래처', '123456', '2026-01-05', '엑셀 품목']],
   })
   files['@xlsx'] = [workbook, 'list.xlsx']
 })

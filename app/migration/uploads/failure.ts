@@ -3,7 +3,7 @@ import { refusalOf, RefusedPayload, type HttpError } from '@/core'
 /** The reason of a failed upload. */
 export function uploadFailureText(error: unknown): string {
   const { response, cause } = error as HttpError
-  if (cause instanceof RefusedPayload) return cause.message
+  for (const refusal of [error, cause]) if (refusal instanceof RefusedPayload) return refusal.message
   const { message } = refusalOf(error)
   const said = typeof message === 'string' ? message : ''
   switch (response?.status) {

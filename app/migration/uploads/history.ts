@@ -4,7 +4,7 @@ import { ask } from '@/core'
 import { LONG_REQUEST } from '../long-request'
 import { confirmImport } from '../preview/ask'
 import { columnIfUsed, textColumns, type RowGroup } from '../preview/groups'
-import { analyse, readFileOf } from './previews'
+import { analyse, readFileOf, type Preview } from './previews'
 
 const OXYGEN_HISTORY_HEADERS = templateHeaders(HISTORY_SHEET)
 
@@ -21,8 +21,8 @@ const columns = textColumns({
   notes: ['비고', '120px'],
 })
 
-/** Shows the events of registered devices. True if the user confirms the import. */
-export async function previewOxygenHistory(file: File): Promise<boolean> {
+/** Shows the events of registered devices. */
+export const previewOxygenHistory: Preview = async (file) => {
   const read = await analyse('산소발생기 이력', async () => {
     const read = await readFileOf(HISTORY_SHEET, file)
     if (!read) return null
@@ -31,10 +31,10 @@ export async function previewOxygenHistory(file: File): Promise<boolean> {
       return Object.fromEntries(OXYGEN_HISTORY_HEADERS.map((header, at) => [header, written[at]]))
     })
     const { data } = await ask('POST /previewOxygenHistory', { rows }, LONG_REQUEST)
-    return { ...data, remarks: read.remarks }
+    return { ...data, ...read }
   })
-  if (!read) return false
-  const { matchedRows, unmatchedRows, invalidRows, remarks } = read
+  if (!read) return null
+  const { matchedRows, unmatchedRows, invalidRows, lines, remarks } = read
   const group = (label: string, tone: RowGroup['tone'], rows: typeof matchedRows, note?: string) => ({
     label,
     tone,
@@ -46,7 +46,7 @@ export async function previewOxygenHistory(file: File): Promise<boolean> {
       ...columnIfUsed(rows, 'reason', { label: '사유', width: '240px', wrap: true }),
     ],
   })
-  return confirmImport({
+  const isYes = await confirmImport({
     title: '산소발생기 이력 이관 미리보기',
     ok: matchedRows.length ? `${matchedRows.length}건 이관 실행` : '이관 실행',
     width: '1300px',
@@ -60,7 +60,7 @@ export async function previewOxygenHistory(file: File): Promise<boolean> {
         tone: 'slate',
       },
     ],
-    lines: remarks,
+    lines,
     groups: [
       group('저장 가능', 'green', matchedRows),
       group('기기 미등록', 'red', unmatchedRows, '(스킵됩니다)'),
@@ -72,4 +72,5 @@ export async function previewOxygenHistory(file: File): Promise<boolean> {
       '기기 미등록·데이터 오류 건은 저장되지 않습니다.',
     ],
   })
+  return isYes ? remarks : null
 }

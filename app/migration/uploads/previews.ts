@@ -1,8 +1,8 @@
-import { readRecords, recordsOf, remarksOf, type Sheet } from '@bridge/imports/read-records'
+import { readRecords, type Sheet } from '@bridge/imports/read-records'
 import { CLIENT_SHEET, ORDER_SHEET } from '@bridge/imports/sheets'
 import type { RecipientsMigrationPreview } from '@bridge/server'
 import { $dialog, ask, RefusedPayload, showFailure, withBusyDialog } from '@/core'
-import { readSheet, type SheetRecord } from '@/shell/imports'
+import { readRows, type SheetRecord } from '@/shell/imports'
 import { LONG_REQUEST } from '../long-request'
 import { confirmImport, type Question } from '../preview/ask'
 import { HEADER_WIDTHS, textColumns, type Line, type PreviewColumn } from '../preview/groups'
@@ -11,16 +11,19 @@ import { buildOrderMigrationPreview, ORDER_PREVIEW_COLUMNS, orderPreviewLines } 
 const EMPTY = '엑셀 파일에 데이터가 없습니다.'
 const UNREADABLE = '엑셀 파일을 읽을 수 없습니다.'
 
-/** The rows of a file and remarks on it. Shows an error and returns null if there are none. */
-export async function readFileOf(
-  sheet: Sheet,
-  file: File,
-): Promise<{ records: SheetRecord[]; remarks: Line[] } | null> {
+interface ReadFile {
+  records: SheetRecord[]
+  remarks: string[]
+  /** The remarks as lines of a preview. */
+  lines: Line[]
+}
+
+/** Reads the rows of a file. Shows an error and returns null if there are none. */
+export async function readFileOf(sheet: Sheet, file: File): Promise<ReadFile | null> {
   try {
-    const content = await readSheet(file)
-    const { records } = recordsOf(sheet, content.rows)
-    const remarks = remarksOf(sheet, content).map((text): Line => ({ text: `⚠ ${text}`, tone: 'amber' }))
-    if (records.length) return { records, remarks }
+    const { records, remarks } = await readRows(file, sheet)
+    const lines = remarks.map((text): Line => ({ text: `⚠ ${text}`, tone: 'amber' }))
+    if (records.length) return { records, remarks, lines }
     await $dialog.alert('error', '오류', EMPTY)
   } catch (error) {
     console.error('엑셀 읽기 실패:', (error as Error).message)
@@ -28,6 +31,9 @@ export async function readFileOf(
   }
   return null
 }
+
+/** Shows a preview. Returns the remarks on the file, or null if the user cancels. */
+export type Preview = (file: File) => Promise<readonly string[] | null>
 
 export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
   withBusyDialog('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
@@ -38,9 +44,9 @@ const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px',
 /** Refused orders show only these columns and the reason. */
 const OF_REFUSED = ['rowIndex', 'orderdate', 'name', 'number']
 
-export async function previewOrderMigration(file: File): Promise<boolean> {
+export const previewOrderMigration: Preview = async (file) => {
   const read = await analyse('주문서', () => readFileOf(ORDER_SHEET, file))
-  if (!read) return false
+  if (!read) return null
   const rows = readRecords(ORDER_SHEET, read.records)
   const shown = ORDER_PREVIEW_COLUMNS.filter((name) => rows.some(({ texts }) => texts[name]))
   const columns: PreviewColumn[] = [
@@ -51,11 +57,11 @@ export async function previewOrderMigration(file: File): Promise<boolean> {
       return { key: name, label, width: HEADER_WIDTHS[label], least: 110, blur: true, value }
     }),
   ]
-  return confirmImport({
+  const isYes = await confirmImport({
     title: '주문서 이관 미리보기',
     ok: '이대로 이관 실행',
     width: '1000px',
-    lines: orderPreviewLines(buildOrderMigrationPreview(rows), read.remarks),
+    lines: orderPreviewLines(buildOrderMigrationPreview(rows), read.lines),
     groups: [
       { label: '새 주문서', tone: 'green', rows: rows.filter(({ fault }) => !fault), columns },
       {
@@ -70,6 +76,7 @@ export async function previewOrderMigration(file: File): Promise<boolean> {
       },
     ],
   })
+  return isYes ? read.remarks : null
 }
 
 const recipientColumns: PreviewColumn[] = [
@@ -153,17 +160,17 @@ function recipientsQuestion(preview: RecipientsMigrationPreview, remarks: readon
   }
 }
 
-export async function previewRecipientsUpload(file: File): Promise<boolean> {
+export const previewRecipientsUpload: Preview = async (file) => {
   try {
-    const question = await analyse('고객', async () => {
+    const read = await analyse('고객', async () => {
       const read = await readFileOf(CLIENT_SHEET, file)
       if (!read) return null
       const { data } = await ask('POST /previewRecipientsMigration', { rows: read.records }, LONG_REQUEST)
-      return recipientsQuestion(data, read.remarks)
+      return { question: recipientsQuestion(data, read.lines), remarks: read.remarks }
     })
-    return question !== null && (await confirmImport(question))
+    return read && (await confirmImport(read.question)) ? read.remarks : null
   } catch (error) {
     await showFailure(error, '오류', '미리보기 처리 중 오류가 발생했습니다.')
-    return false
+    return null
   }
 }

@@ -1,4 +1,3 @@
-import type { Sheet } from '@bridge/imports/read-records'
 import { STOCK_SHEET } from '@bridge/imports/sheets'
 import type { MigrationUploadResult } from '@bridge/server'
 import {
@@ -19,15 +18,12 @@ import type { MigrationCard } from '../useCards'
 import { uploadFailureText } from './failure'
 import { previewOxygenHistory } from './history'
 import { outcomeOf } from './outcome'
-import { previewOrderMigration, previewRecipientsUpload } from './previews'
+import { previewOrderMigration, previewRecipientsUpload, type Preview } from './previews'
 import UploadOutcome from './UploadOutcome.vue'
 
 type Reply = { data?: MigrationUploadResult | null }
 interface Upload {
-  /** Shows a preview. True if the user confirms the upload. */
-  preview?: (file: File) => Promise<boolean>
-  /** For a file without a preview: the result names unknown columns. */
-  sheet?: Sheet
+  preview: Preview
   send: (file: File) => Promise<Reply>
   /** For uploads that add records each time: the page that shows whether a file was stored. */
   addsTo?: string
@@ -42,7 +38,7 @@ const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
     bringsClients: true,
   },
   stock: {
-    sheet: STOCK_SHEET,
+    preview: (file) => remarksOn(file, STOCK_SHEET),
     send: (stock) => ask('POST /uploadStockExcel', { stock }, LONG_REQUEST),
     addsTo: '재고 목록',
   },
@@ -113,9 +109,9 @@ export async function processUpload(card: MigrationCard): Promise<void> {
   card.isProcessing = true
   let isSent = false
   try {
-    if (upload.preview && !(await upload.preview(file))) return
+    const remarks = await upload.preview(file)
+    if (!remarks) return
     if (upload.addsTo && !(await mayRepeat(earlier, upload.addsTo))) return
-    const remarks = upload.sheet ? await remarksOn(file, upload.sheet) : []
     note('unknown')
     isSent = true
     const reply = await withBusyDialog(`${label} 이관 중...`, '잠시만 기다려주세요.', () =>

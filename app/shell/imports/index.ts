@@ -5,6 +5,6 @@ export {
   type SheetRecord,
   type SheetRow,
 } from '@bridge/imports/sheet'
-export { readSheet, remarksOn } from './read-workbook'
+export { readRows, readSheet, remarksOn } from './read-workbook'
 export { default as WorkbookImport } from './WorkbookImport.vue'
 export { saveTemplate } from './transfer'

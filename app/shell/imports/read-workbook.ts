@@ -1,17 +1,15 @@
-import { remarksOf, type Sheet } from '@bridge/imports/read-records'
-import type { SheetContent } from '@bridge/imports/sheet'
+import { recordsOf, remarksOf, type Sheet } from '@bridge/imports/read-records'
+import { RefusedWorkbook, type SheetContent, type SheetRecord } from '@bridge/imports/sheet'
 import { assertReadable, RefusedPayload } from '@/core'
 import type { Reading } from './reader'
-
-const LOCKED = '암호가 걸린 파일입니다. 암호를 풀고 저장한 뒤 다시 올려주세요.'
-const faultOf = (message: string) =>
-  message.includes('password') ? new RefusedPayload(LOCKED) : new Error(message)
 
 async function readIn(worker: Worker, file: Blob): Promise<SheetContent | null> {
   try {
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }: MessageEvent<Reading>) =>
-        'content' in data ? resolve(data.content) : reject(faultOf(data.error))
+        'content' in data
+          ? resolve(data.content)
+          : reject(new (data.isRefused ? RefusedPayload : Error)(data.error))
       worker.onerror = ({ message }) => reject(new Error(message || '파일 읽기에 실패했습니다.'))
       worker.postMessage(file)
     })
@@ -31,11 +29,25 @@ export async function readSheet(file: Blob): Promise<SheetContent> {
   return (await readIn(library, file)) ?? { rows: [], hiddenRows: 0, otherSheets: [] }
 }
 
-/** Remarks for the user on a file that only the server reads. */
+/** The rows of a file and remarks for the user. */
+export async function readRows(
+  file: Blob,
+  sheet: Sheet,
+): Promise<{ records: SheetRecord[]; remarks: string[] }> {
+  const content = await readSheet(file)
+  try {
+    return { records: recordsOf(sheet, content.rows).records, remarks: remarksOf(sheet, content) }
+  } catch (error) {
+    throw error instanceof RefusedWorkbook ? new RefusedPayload(error.message) : error
+  }
+}
+
+/** Remarks on a file that only the server reads. Throws a `RefusedPayload` for a file that must not be imported. */
 export async function remarksOn(file: Blob, sheet: Sheet): Promise<string[]> {
   try {
-    return remarksOf(sheet, await readSheet(file))
+    return (await readRows(file, sheet)).remarks
   } catch (error) {
+    if (error instanceof RefusedPayload) throw error
     console.warn('엑셀 확인 실패:', (error as Error).message)
     return []
   }
