@@ -89,6 +89,8 @@ interface OrderLineRecord {
   rentprice: number | null
   quantity: number
   selected_target?: string
+  /** Number of the item in its product set. */
+  set_item_id?: string | null
   options: { size: string[]; color: string[]; note: string[]; bcode: string[]; icode: (string | null)[] }
 }
 

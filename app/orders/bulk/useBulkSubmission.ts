@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { $dialog, $notify, escapeHtml, failureReason, session, type HttpError } from '@/core'
+import { $dialog, $notify, escapeHtml, failureReason, RefusedPayload, session, type HttpError } from '@/core'
 import { StillProcessingError, storeOrder } from '../shared/store-order'
 import type { StockWarning } from '@/core/order/order-record'
 import { questionForMany, registerNewClients } from '../shared/register-clients'
@@ -12,6 +12,7 @@ const FAILED = '제출 실패'
 
 type ServerState = 'answers' | 'silent' | 'signed out'
 function stateOf(error: unknown): ServerState {
+  if (error instanceof RefusedPayload) return 'answers'
   const { response } = error as HttpError
   if (response?.status === 401) return 'signed out'
   // Without a response, the host reports a 500 without a body, and a proxy 502 to 504.
@@ -95,7 +96,8 @@ export function useBulkSubmission(
     else {
       row._status = 'submitting'
       try {
-        const stored = await storeOrder(buildOrderData(row), row._delivery, draft.saveToStorage)
+        const order = buildOrderData(row)
+        const stored = await storeOrder(order, row._delivery, draft.saveToStorage, [...row.products])
         if (stored) {
           Object.assign(row, { _status: 'success', _errorMsg: '' })
           warnings.push(...(stored.stockWarnings ?? []))

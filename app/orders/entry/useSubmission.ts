@@ -9,6 +9,7 @@ import {
   ask,
   isCompany,
   isOutcomeUnknown,
+  RefusedPayload,
   type HttpError,
 } from '@/core'
 import { OXYGEN_ELIGIBILITIES } from '@/clients'
@@ -161,7 +162,7 @@ export function useSubmission(form: {
           return null
         }
         const order = toOrderRecord(draft, kind, form.diabetesResults())
-        const stored = await storeOrder(order, draft.delivery, form.keep)
+        const stored = await storeOrder(order, draft.delivery, form.keep, [...draft.store_products])
         if (!stored) return null
         form.commentAdd()
         const now = toOrderRecord(draft, kind, form.diabetesResults())
@@ -197,6 +198,7 @@ export function useSubmission(form: {
     // The session has ended. The draft is kept for the next login.
     if (status === 401) return
     console.error('주문 저장 실패:', error.message)
+    if (error instanceof RefusedPayload) return refuse(error.message)
     const unclear = (text: string) => $dialog.alert('warning', '주문 저장 결과를 확인해주세요', text)
     if (error instanceof StillProcessingError) return unclear(error.message)
     if (isOutcomeUnknown(error)) {

@@ -65,7 +65,7 @@ const order = (fields: object = {}) =>
     ...fields,
   }) as unknown as OrderRecord
 const send = (submission: OrderSubmission, fields?: object) =>
-  storeOrder(order(fields), submission, async () => {})
+  storeOrder(order(fields), submission, async () => {}, [])
 
 test.each([true, false])(
   'after a lost response the order is stored once, with the latest input (keys: %s)',
@@ -104,7 +104,7 @@ test('a first request that arrives after the second was prepared does not replac
   await expect(send(submission)).rejects.toThrow()
   answer = 'given'
   const keep = async () => void store({ ...order(), order_key: submission.key })
-  await storeOrder(order({ comment: '새로' }), submission, keep)
+  await storeOrder(order({ comment: '새로' }), submission, keep, [])
   expect(stored.slice(1)).toMatchObject([{ comment: '새로' }])
 })
 

@@ -13,7 +13,9 @@ import {
 import { serverNow } from '@/core/http/server-clock'
 import { linesText, mergeSent } from './merge-sent'
 import { textOf } from '@/core/order/order-record'
+import type { OrderLine } from '@/core/order/line'
 import { dayOf } from './periods'
+import { updateSetItems } from './set-items'
 
 /**
  * Progress of storing a new order, kept with its draft. After a lost response, the order is searched for on the server
@@ -59,12 +61,13 @@ const isSameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSO
 
 /**
  * Stores the order with the latest input. Returns null if the user cancels. `keep` saves the draft before the order is
- * sent, because the program may end before the response.
+ * sent, because the program may end before the response. `lines`: those of the draft, in the order of `order.products`.
  */
 export async function storeOrder(
   order: OrderRecord,
   submission: OrderSubmission,
   keep: () => Promise<void>,
+  lines: readonly OrderLine[],
 ): Promise<SubmittedOrder | null> {
   if (submission.sent && !submission.orderId) {
     const found = await findSubmitted(submission)
@@ -84,6 +87,11 @@ export async function storeOrder(
     Object.assign(submission, newSubmission())
   }
 
+  // Only now: an order that is already stored has the earlier numbers.
+  await updateSetItems(lines)
+  order.products.forEach((sent, at) => {
+    if (sent.set_item_id) sent.set_item_id = lines[at].item.set?.item
+  })
   recordAttempt(order, submission)
   Object.assign(submission, { sentAt: serverNow(), isCutShort: false })
   await keep()

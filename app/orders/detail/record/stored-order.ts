@@ -2,7 +2,6 @@ import { computed, inject, provide, reactive, shallowRef, toRaw, type InjectionK
 import type { OrderFlags, StockWarning, StoredLine, StoredOrder } from '@bridge/server'
 import {
   $dialog,
-  $getErrorMessage,
   $globalState,
   ask,
   failureReason,
@@ -21,6 +20,7 @@ import { mergeFields } from '../../shared/merge-fields'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { toSentLines } from '../../shared/sent-lines'
+import { updateSetItems } from '../../shared/set-items'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { keepEdits } from './kept-edits'
 import { mergeLines } from './merge-lines'
@@ -266,6 +266,7 @@ export function createOrder(
       const shown = stored.value
       mergeStored(await fetchOrder())
       for (const hook of savingHooks) if (!(await hook(shown))) return false
+      await updateSetItems(order.lines)
       if (!(await store())) return false
       for (const hook of savedHooks) await hook(base.value)
     } catch (error) {
@@ -304,7 +305,7 @@ export function createOrder(
 async function showRefusal(error: unknown, title: string) {
   if (isReported(error)) return
   console.error('주문 제출 중 오류가 발생했습니다:', (error as Error).message)
-  const text = $getErrorMessage(error, '주문 수정 중 오류가 발생했습니다.')
+  const text = failureReason(error, '주문 수정 중 오류가 발생했습니다.')
   const isConflict = (error as { response?: { status: number } }).response?.status === 409
   const html = isConflict ? formatOxygenRentalConflicts(refusalOf(error).message) : null
   if (html) await $dialog.alert('warning', '산소발생기 대여 안내', undefined, { html })

@@ -1,0 +1,31 @@
+import { ask, RefusedPayload } from '@/core'
+import type { Item, OrderLine } from '@/core/order/line'
+import { linesOfSet } from '@/core/order/line-sources'
+
+/**
+ * Gives new lines the present numbers of their set items: an order refers to these items by number, and each save of a product set
+ * numbers them again. Rejects if a set no longer has an item.
+ */
+export async function updateSetItems(lines: readonly OrderLine[]): Promise<void> {
+  const added = lines.filter(({ item, num }) => item.from === 'set' && num === null)
+  if (!added.length) return
+  const { data } = await ask('GET /getSets', {}, { silent: true })
+  const findPresent = ({ set, category, name }: Item) => {
+    const stored = data.find(({ id }) => String(id) === String(set?.num))
+    const alike = linesOfSet({ set_items: stored?.categories })
+      .map(({ item }) => item)
+      .filter((one) => one.category === category && one.name === name)
+    return (alike.find((one) => one.set?.item === set?.item) ?? alike[0])?.set?.item
+  }
+  const found = added.map((line) => ({ line, number: findPresent(line.item) }))
+  const missing = found.flatMap(({ line: { item }, number }) =>
+    number ? [] : [item.set?.name ? `${item.name} (${item.set.name})` : item.name],
+  )
+  if (missing.length) {
+    const text = '세트가 수정되어 아래 품목이 더 이상 없습니다. 품목을 지우고 다시 추가해주세요.'
+    throw new RefusedPayload([text, ...new Set(missing)].join('\n'))
+  }
+  for (const { line, number } of found)
+    if (line.item.set!.item !== number)
+      Object.assign(line, { item: { ...line.item, set: { ...line.item.set, item: number } } })
+}
