@@ -1,14 +1,18 @@
+import type { VirtualAccountRecord } from '@bridge/server'
 import { ask } from '@/core'
+import { textOf } from '@/core/text/text'
 import {
+  isOfSentAccount,
   isPaid,
   isUnidentified,
+  matchAccounts,
   orderAccountPayments,
   rentalAccountPayments,
   type AccountPayment,
   type CustomerAccounts,
 } from './account-payments'
 import { readAccountsOf } from './find-accounts'
-import { isAccountOf, type AccountHolder } from './record'
+import { accountKey, isAccountOf, type AccountHolder } from './record'
 
 const silent = { silent: true }
 
@@ -31,6 +35,23 @@ export async function readAccountPayments(
     }),
   )
   return found.flat()
+}
+
+/** The open payment that was stored when the account was sent. */
+export async function findSentPayment(account: VirtualAccountRecord) {
+  const { CUSNM, MOBILENO, RESIDNO } = account
+  const holder = { name: textOf(CUSNM), phone1: textOf(MOBILENO), number: textOf(RESIDNO) }
+  const payments = await readAccountPayments(holder)
+  const accounts = matchAccounts(payments, {
+    rows: await readAccountsOf(holder, silent, payments),
+    others: [],
+  })
+  return payments.find((payment) => {
+    const row = accounts.get(payment)
+    return (
+      row && accountKey(row) === accountKey(account) && !isPaid(payment.status) && isOfSentAccount(payment)
+    )
+  })
 }
 
 export async function deleteAccountPayment({ source, id }: AccountPayment): Promise<void> {

@@ -206,3 +206,25 @@ test('of two rentals with the same rent, only the one whose account was paid is 
   await openOrder(second, 'rental-detail')
   await shown.getByText('납부').first().waitFor()
 })
+
+test('an account is deleted with its payment, so that the next account pays the same month', async () => {
+  const rented = { selected_target: '대여', rentprice: 50_000, buyprice: 0 }
+  const period = { rental_start: '2026-01-01', rental_end: '2026-12-31' }
+  const [rental] = placeOrders(1, period, rented)
+  const entries = () => records.list('rental_history', { order_id: rental })
+  await openOrder(rental, 'rental-detail')
+  await send()
+  await close('완료')
+  await expect.poll(() => entries()[0]?.memo).toMatch(/#\d+$/)
+  await leave()
+  const [account] = accounts(rental)
+  // The bank has registered it.
+  records.change('virtual_accounts', account.REGSEQ, { RESULTCD: 'D000' })
+  await page.evaluate(() => void (location.hash = '/account'))
+  await page.getByRole('row').filter({ hasText: account.CUSNM }).click()
+  await dialog('계좌 상세정보').locator('.ModalFooter').getByRole('button', { name: '삭제' }).click()
+  await dialog('삭제하시겠습니까?').getByText(`주문번호 ${rental} · ${todayInKorea()} · 50,000원`).waitFor()
+  await close('삭제하시겠습니까?', '삭제')
+  await close('삭제완료')
+  expect([accounts(rental), entries()]).toEqual([[], []])
+})

@@ -2,6 +2,7 @@ import type { VirtualAccountComment, VirtualAccountRecord } from '@bridge/server
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import {
   $dialog,
+  $format,
   $globalState,
   ask,
   currentUser,
@@ -12,10 +13,12 @@ import {
   type ConfirmOptions,
 } from '@/core'
 import { mayReachBank } from '../demo-account'
+import { deleteAccountPayment, findSentPayment } from './customer-payments'
 import { searchAccounts } from './find-accounts'
 import { issueFields, resendRequest } from './issue-rules'
 import { accountKey, amountOf, resendWarning, stateOf, type VirtualAccountState } from './record'
 import { sendOnce } from './sending'
+import { hasAccounts } from './useOrderAccounts'
 
 const silent = { silent: true }
 
@@ -185,16 +188,30 @@ export function useAccountDetail(
     }, ['재발송 실패', '가상계좌 재발송 중 오류가 발생했습니다.'])
   }
 
+  /** Deletes the account with its payment, which would otherwise wait for money and take over that of a later account. */
   async function handleDelete(): Promise<void> {
-    const text = '삭제된 데이터는 복구할 수 없습니다.'
-    const question = { kind: 'warning', title: '삭제하시겠습니까?', text, ok: '삭제', danger: true } as const
-    if (!(await confirm(question)) || !(await mayReachBank())) return
     await runAlone(async () => {
+      const payment = hasAccounts() ? await findSentPayment(shown.value) : undefined
+      const facts =
+        payment && [`주문번호 ${payment.orderId}`, payment.day, $format.won(payment.amount)].join(' · ')
+      const question = {
+        kind: 'warning',
+        title: '삭제하시겠습니까?',
+        text: `삭제된 데이터는 복구할 수 없습니다.${facts ? `\n결제 이력도 함께 삭제됩니다: ${facts}` : ''}`,
+        ok: '삭제',
+        danger: true,
+      } as const
+      if (!(await confirm(question)) || !(await mayReachBank())) return
       if (!(await hasState('미납'))) return
       const { thebill_id, company } = $globalState
       await ask('POST /virtualaccount/delete', { vkey: vkey.value, thebill_id, company }, silent)
       tell.changed()
-      await $dialog.alert('success', '삭제완료', '삭제가 완료되었습니다.')
+      try {
+        if (payment) await deleteAccountPayment(payment)
+        await $dialog.alert('success', '삭제완료', '삭제가 완료되었습니다.')
+      } catch (error) {
+        await showFailure(error, `가상계좌는 삭제되었지만 결제 이력은 남아 있습니다. (${facts})`)
+      }
       tell.close()
     }, ['삭제실패', '가상계좌 삭제 요청에 실패했습니다.'])
   }

@@ -91,6 +91,25 @@ test('an order by a colleague is shown, and another one is sent only if the user
   expect(drawn(order)).toBe(2)
 })
 
+test.each([
+  ['the same person', '530315', 3, true],
+  ['a relative with the same account', '800101', 3, false],
+  ['another member, who is active', '530315', 1, false],
+  ['a member without a number', '', 3, false],
+])('a withdrawal in the same month under the earlier ID of %s', async (_, id_no, status, isTwin) => {
+  const returned = member('김하늘')
+  const { records } = server.as()
+  const change = ({ memberId }: WithdrawalOrder, fields: object) =>
+    records.change('cms_members', records.first('cms_members', { member_id: memberId })!.id, fields)
+  const account_no = `110-${returned.memberId}`
+  change(returned, { account_no, id_no: id_no && '530315' })
+  await colleague(order)
+  change(order, { account_no, id_no, status })
+  if (isTwin) await expect(withdraw(returned)).rejects.toThrow(`이전 회원 ID ${order.memberId}`)
+  else await withdraw(returned)
+  expect(drawn(returned)).toBe(isTwin ? 0 : 1)
+})
+
 test('of equal orders sent at the same moment the first one stays, next to an earlier one that the user has seen', async () => {
   await colleague(order)
   const { twins } = (await withdraw(order).catch((error) => error)) as DuplicateWithdrawalError

@@ -1,7 +1,9 @@
-import type { CmsWithdrawal } from '@bridge/server'
+import type { CmsMember, CmsWithdrawal } from '@bridge/server'
 import { $format, ask, isOutcomeUnknown, RefusedPayload } from '@/core'
 import { monthEnd, monthStart } from '@/core/text/days'
-import { readWithdrawals } from '../cms-records'
+import { digitsOf } from '@/core/text/digits'
+import { readMembers, readWithdrawals } from '../cms-records'
+import { hasEnded } from '../members/member'
 import { toBankDate, toDashDate } from './bank-days'
 import { deleteUnknown, saveNote, unlistedNotes } from './sent-notes'
 
@@ -34,25 +36,48 @@ const isDue = ({ status }: CmsWithdrawal) => [0, 1].includes(Number(status))
 
 const DELETED = '출금 후 이력 삭제'
 
+/** The member's ID, and those under which the same person paid from the same account before. */
+export function idsOf(memberId: string, members: readonly CmsMember[]): string[] {
+  const payerOf = ({ account_no, id_no }: CmsMember) => [account_no, id_no].map((text) => digitsOf(text))
+  const member = members.find((one) => one.member_id === memberId)
+  const payer = member ? payerOf(member) : []
+  const isEarlier = (one: CmsMember) =>
+    hasEnded(one) && payer.every((number, at) => number && number === payerOf(one)[at])
+  return [memberId, ...(member ? members.filter(isEarlier).map(({ member_id }) => member_id) : [])]
+}
+
 /** Texts of the member's withdrawals in that month, including those with an unknown outcome. */
-function twinsOf({ memberId, withdrawDate }: WithdrawalOrder, listed: readonly CmsWithdrawal[]): string[] {
-  const words = (day: string, amount: number, state: string) =>
-    `${day} · ${$format.price(amount)}원 · ${state}`
-  const isTheirs = (one: CmsWithdrawal) => one.member_id === memberId && takesMoney(one)
-  const notes = unlistedNotes(listed, withdrawDate.slice(0, 7)).filter((note) => note.memberId === memberId)
+function twinsOf(
+  { memberId, withdrawDate }: WithdrawalOrder,
+  listed: readonly CmsWithdrawal[],
+  members: readonly CmsMember[],
+): string[] {
+  const ids = idsOf(memberId, members)
+  const words = (id: string, day: string, amount: number, state: string) =>
+    [day, `${$format.price(amount)}원`, state, id !== memberId && `이전 회원 ID ${id}`]
+      .filter(Boolean)
+      .join(' · ')
   return [
     ...listed
-      .filter(isTheirs)
+      .filter((one) => ids.includes(one.member_id) && takesMoney(one))
       .map((one) =>
         words(
+          one.member_id,
           toDashDate(one.withdraw_date),
           one.req_amt,
           one.is_deleted ? DELETED : `${one.statusText ?? '등록됨'} (${one.message_no})`,
         ),
       ),
-    ...notes.map((note) =>
-      words(note.withdrawDate, note.reqAmt, note.isDrawn ? DELETED : '등록 결과를 알 수 없음'),
-    ),
+    ...unlistedNotes(listed, withdrawDate.slice(0, 7))
+      .filter((note) => ids.includes(note.memberId))
+      .map((note) =>
+        words(
+          note.memberId,
+          note.withdrawDate,
+          note.reqAmt,
+          note.isDrawn ? DELETED : '등록 결과를 알 수 없음',
+        ),
+      ),
   ]
 }
 
@@ -74,10 +99,11 @@ export interface Sent extends WithdrawalOrder {
  * `seen` all of them and wants one more.
  */
 export async function withdraw(order: WithdrawalOrder, seen: readonly string[] = []): Promise<Sent> {
-  const listed = await withdrawalsOfMonth(order.withdrawDate).catch((error) => {
+  const reading = Promise.all([withdrawalsOfMonth(order.withdrawDate), readMembers()])
+  const [listed, members] = await reading.catch((error) => {
     throw Object.assign(error, { isUnsent: true })
   })
-  const twins = twinsOf(order, listed)
+  const twins = twinsOf(order, listed, members)
   if (twins.some((one) => !seen.includes(one))) throw new DuplicateWithdrawalError(twins)
 
   const { memberId, withdrawDate, reqAmt } = order
