@@ -5,7 +5,7 @@ import { todayInKorea } from '@/core/text/format'
 import { startPage } from '@/testing/start-page'
 
 /** Only this company sends accounts from its orders. */
-const { page, server, open, dialog } = await startPage({ as: 'operator' })
+const { page, server, origin, open, dialog } = await startPage({ as: 'operator' })
 const { records } = server.as(OPERATOR)
 for (let number = 1; number < 30; number++)
   records.add('virtual_account_numbers', { acc: `${79_000 + number}` })
@@ -220,7 +220,7 @@ test('an account is deleted with its payment, so that the next account pays the 
   const [account] = accounts(rental)
   // The bank has registered it.
   records.change('virtual_accounts', account.REGSEQ, { RESULTCD: 'D000' })
-  await page.evaluate(() => void (location.hash = '/account'))
+  await page.goto(`${origin}/account`)
   await page.getByRole('row').filter({ hasText: account.CUSNM }).click()
   await dialog('계좌 상세정보').locator('.ModalFooter').getByRole('button', { name: '삭제' }).click()
   await dialog('삭제하시겠습니까?').getByText(`주문번호 ${rental} · ${todayInKorea()} · 50,000원`).waitFor()
