@@ -82,6 +82,32 @@ test('a repeated upload creates no duplicates, with or without codes', async () 
   expect(await again()).toMatchObject({ rowsProcessed: 0, rowsSkipped: 3, rowsFailed: 0 })
 })
 
+test('an institution is known by name and business number, else by address, and gets its new telephone', async () => {
+  const header = '거래처명,기관기호,사업자번호,주소,전화번호\n'
+  const upload = async (...rows: string[]) => {
+    const form = new FormData()
+    form.append('company', new Blob([header + rows.join('\n')]), '거래처.csv')
+    const { data } = (await server.ask('POST /uploadCompanyExcel', form, 'staff')).body
+    return [data.rowsInserted, data.rowsUpdated, data.rowsSkipped]
+  }
+  const stored = () =>
+    server
+      .as()
+      .allRecords.list('institutions', { company_name: '한결요양원' }, { sort: 'num' })
+      .map(({ company_number, address, tel }) => [company_number, address, tel].join())
+  expect(await upload('한결요양원,,123-45-67890,서울 1,02-111-0001', '한결요양원,,,부산 1,')).toEqual([
+    2, 0, 0,
+  ])
+  const rows = [
+    '한결요양원,,1234567890,,02-111-0002',
+    '한결요양원,,,부산 1,051-111-0001',
+    '한결요양원,,999-99-99999,서울 1,',
+  ]
+  expect(await upload(...rows)).toEqual([1, 2, 0])
+  expect(await upload(...rows)).toEqual([0, 0, 3])
+  expect(stored()).toEqual(['123-45-67890,서울 1,021110002', ',부산 1,0511110001', '999-99-99999,서울 1,'])
+})
+
 test('a workbook may contain the code of a type, with or without its zero, or the name', async () => {
   expect(await names('staff', { type: '01', search: '새봄' })).toEqual(['새봄요양원'])
   expect(await names('staff', { type: '03', search: '새봄' })).toEqual(['새봄방문요양'])

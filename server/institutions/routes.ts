@@ -1,7 +1,9 @@
+import { plainName } from '@bridge/imports/person'
 import { templateHeaders, sampleCells } from '@bridge/imports/read-records'
 import { INSTITUTION_SHEET } from '@bridge/imports/sheets'
 import { uploadedFile } from '../companies/documents'
 import {
+  digitsOf,
   importRows,
   isOperator,
   OPERATOR,
@@ -74,15 +76,28 @@ function license(call: Call): Row {
   return { data: { exists: Boolean(file), url: file?.url ?? '' } }
 }
 
-/** Finds an institution of the company by its code, or without one by name, number, address and phone. */
+/** Whether two institutions of one name are the same: by business number, else by address, else by telephone. */
+function isSameInstitution(one: Row, other: Row): boolean {
+  const facts = [
+    [one, other].map(({ company_number }) => digitsOf(company_number)),
+    [one, other].map(({ address }) => plainName(address)),
+  ]
+  const [first, second] =
+    facts.find((pair) => pair.every(Boolean)) ?? [one, other].map(({ tel }) => digitsOf(tel))
+  return first === second
+}
+
+/** Institutions without a code get one, because favourites and licences refer to it. */
+const ownCode = ({ num }: Row) => `M${num}`
+
+/** Finds an institution of the company by its code, else by its name and number, address or telephone. */
 function knownInstitution({ allRecords, company }: Call, fields: Row): Row | undefined {
   const { company_id, company_name } = fields
-  if (company_id) return allRecords.first('institutions', { company_id, companykey: company })
+  const coded = company_id && allRecords.first('institutions', { company_id, companykey: company })
+  if (coded) return coded
   return allRecords
     .list('institutions', { company_name, companykey: company })
-    .find((other) =>
-      ['company_number', 'address', 'tel'].every((field) => (other[field] ?? '') === (fields[field] ?? '')),
-    )
+    .find((other) => (!company_id || other.company_id === ownCode(other)) && isSameInstitution(other, fields))
 }
 
 function addInstitution(call: Call, sent: Row): Row {
@@ -91,12 +106,13 @@ function addInstitution(call: Call, sent: Row): Row {
   )
   if (!company_name) refuse(400, '거래처명을 입력해주세요.')
   const fields = { ...sent, company_name, company_id }
-  if (knownInstitution(call, fields)) {
-    refuse(409, company_id ? '이미 등록된 기관기호입니다.' : '이미 등록된 거래처입니다.')
+  const known = knownInstitution(call, fields)
+  if (known) {
+    const hasCode = company_id && known.company_id === company_id
+    refuse(409, hasCode ? '이미 등록된 기관기호입니다.' : '이미 등록된 거래처입니다.')
   }
   const row = call.allRecords.add('institutions', { ...fields, companykey: call.company })
-  // Favourites and licences refer to the code, so every institution needs one.
-  return company_id ? row : call.allRecords.change('institutions', row.num, { company_id: `M${row.num}` })!
+  return company_id ? row : call.allRecords.change('institutions', row.num, { company_id: ownCode(row) })!
 }
 
 function register(call: Call): Row {
@@ -147,12 +163,22 @@ const typeCodeOf = (types: Row[], text: string): string =>
   types.find(({ type_code, type_name }) => type_code === text.padStart(2, '0') || type_name === text)
     ?.type_code ?? text
 
+const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
+
+/** Adds institutions and updates known ones. Blank cells keep the stored values. */
 function upload(call: Call): Row {
   const types = call.allRecords.list('institution_types', visible(call))
-  const data = importRows(call, INSTITUTION_SHEET, ({ company_type = '', ...fields }) => {
-    if (knownInstitution(call, fields)?.company_name === fields.company_name) return 'skipped'
-    addInstitution(call, { ...fields, company_type: typeCodeOf(types, company_type) })
-    return 'inserted'
+  const data = importRows(call, INSTITUTION_SHEET, ({ company_type, ...cells }) => {
+    const fields: Row = { ...cells, ...(company_type && { company_type: typeCodeOf(types, company_type) }) }
+    const known = knownInstitution(call, fields)
+    if (known?.company_name !== fields.company_name) {
+      addInstitution(call, { company_type: '', ...fields })
+      return 'inserted'
+    }
+    const changes = Object.entries(fields).filter(([name, value]) => plain(known![name]) !== plain(value))
+    if (!changes.length) return 'skipped'
+    call.allRecords.change('institutions', known!.num, Object.fromEntries(changes))
+    return 'updated'
   })
   return { data }
 }
