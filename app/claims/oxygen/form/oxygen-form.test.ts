@@ -167,6 +167,18 @@ test('a later claim does not begin with the first month and prescription again',
   })
 })
 
+test.each([
+  ['환자등록', '일반', '환자등록'],
+  ['청구완료', '일반', '청구등록'],
+  ['청구완료', '기초', '서류준비'],
+])('the copy of a claim at %s for %s is at %s', async (status, patient_type, copied) => {
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  rows = [claim(2, { status, patient_type, receipt_type: '가정용', home_end_date: '2026-12-24' })]
+  const form = await open()
+  await form.copy()
+  expect([form.selectedId, form.claim.status]).toEqual([null, copied])
+})
+
 test('a deletion whose response is lost is a success', async () => {
   const form = await open()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')

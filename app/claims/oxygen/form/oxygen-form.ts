@@ -21,7 +21,7 @@ import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
 import { deleteIfDuplicate, fileClaim, readOrderClaims } from '../order-claims'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
 import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, withOwnSides, type Side } from '../sides'
-import { firstStageOf } from '../stages'
+import { alignStage, firstStageOf } from '../stages'
 import { useFormSections } from './view-state'
 
 /** Fields of patient and doctor that a new claim takes over from the last one. */
@@ -190,8 +190,10 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       return over(facts.collectedOn ? isOver : reason)
     }
     const sides = sidesOf(next.receiptType)
+    const { status } = selected.claim
     editor.showNew({
       ...next,
+      status: alignStage(status === '청구완료' ? '청구등록' : status, next.patientType),
       homeOxygenNumber: sides.includes('home') ? devices.home || next.homeOxygenNumber : '',
       mobileOxygenNumber: sides.includes('mobile') ? devices.mobile || next.mobileOxygenNumber : '',
     })
