@@ -151,6 +151,8 @@ export interface CrawlResult {
   statusUpdated?: boolean
   notification?: string
   isPatientNotRegistered?: boolean
+  /** The certificate or its password was refused. Further attempts can lock the certificate. */
+  isCertificateRefused?: boolean
   /** The user closed the automation window. */
   isBrowserClosed?: boolean
   isAlreadyOpen?: boolean

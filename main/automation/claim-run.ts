@@ -63,7 +63,12 @@ function toClaimResult(result: CrawlResult, mayBeSent: boolean): ClaimResult {
     const text = describeUnknownOutcome(failed)
     return { ...failed, outcome: 'unconfirmed', message: text, error: text }
   }
-  return { ...failed, outcome: result.cancelled ? 'stopped' : 'not-sent' }
+  if (result.cancelled) return { ...failed, outcome: 'stopped' }
+  return {
+    ...failed,
+    outcome: 'not-sent',
+    ...(CERTIFICATE_REFUSED.test(error) && { isCertificateRefused: true }),
+  }
 }
 
 const WINDOW_CLOSED = '사용자의 요청으로 크롬창이 닫혔습니다.'
@@ -76,9 +81,10 @@ function describeUnknownOutcome({ isBrowserClosed, portalSaid = '' }: CrawlResul
     : text
 }
 
+const CERTIFICATE_REFUSED =
+  /인증서[를가이는 ]*(찾을 수 없|없습니다|만료|폐기)|비밀번호[가이는를 ]*(없습니다|틀|일치하지|맞지|올바르지|잘못|오류)|잘못된 (인증서 )?비밀번호/
 /** The script could not sign in, so it sent no claim. */
-const SIGN_IN_FAILED =
-  /인증서[를가이는 ]*(찾을 수 없|없습니다|만료|폐기)|비밀번호[가이는 ]*(틀|일치하지|맞지|올바르지)|로그인에? ?실패/
+const hasSignInFailed = (error: string) => CERTIFICATE_REFUSED.test(error) || /로그인에? ?실패/.test(error)
 
 const INTERRUPTED = /time|exceeded|disconnected|not reachable|session|stale|unexpected|net::|ECONN/i
 /** Whether the claim may have arrived in spite of this message. */
@@ -104,7 +110,7 @@ export function interpretScriptResult(result: CrawlResult): CrawlResult {
       isPatientNotRegistered || (!isInconclusive(portalSaid) && (!success || isRefusal(portalSaid)))
     return { ...result, ...(isRefused && { outcome: 'refused' }), portalSaid, error: portalSaid }
   }
-  return !success && SIGN_IN_FAILED.test(error) && !INTERRUPTED.test(error)
+  return !success && hasSignInFailed(error) && !INTERRUPTED.test(error)
     ? { ...result, outcome: 'not-sent' }
     : result
 }

@@ -189,7 +189,8 @@ test.each([
   ['a success', { success: true }, 'done'],
   ['a rejected claim', rejected('반려'), 'refused'],
   ['an unknown patient', { success: false, isPatientNotRegistered: true }, 'refused'],
-  ['a failed sign-in', failed('인증서를 찾을 수 없습니다'), 'not-sent'],
+  ['a missing certificate', failed('인증서를 찾을 수 없습니다'), 'not-sent'],
+  ['a failed sign-in', failed('로그인 실패'), 'not-sent'],
   ['nothing', undefined, 'unconfirmed', unknown],
   ['an empty record', {}, 'unconfirmed', unknown],
   ['a time-out', failed('timed out'), 'unconfirmed', unknown],
@@ -217,6 +218,16 @@ test.each([
   expect((await sent()).map(({ confirmed }) => confirmed)).toEqual(
     { done: [true], unconfirmed: [false] }[outcome] ?? [],
   )
+})
+
+test.each([
+  ['로그인에 실패했습니다. (알림: 인증서 비밀번호가 일치하지 않습니다.)', true],
+  ['로그인에 실패했습니다. 인증서 정보를 확인해주세요.', undefined],
+])('a claim after which the certificate must not be tried again: %s', async (error, isCertificateRefused) => {
+  const claim = start({ type: 'diabetes-claim', rental_info: subject(50) })
+  await waitForRuns(1)
+  started[0].finish({ success: false, error })
+  expect((await claim).isCertificateRefused).toBe(isCertificateRefused)
 })
 
 test('a stop by claim id ends only that run', async () => {

@@ -68,7 +68,9 @@ test('each result is reported, and a failure does not stop the other claims', as
   await skipTimers(run(claim(1), claim(2), claim(1), claim(3, finished), claim(4)))
   expect(globalMessageSystem.messages[0]).toMatchObject({
     type: 'warning',
-    text: '성공 2건 · 실패 1건 · 보내지 않음 1건\n환자2: 자격이 없습니다\n환자3: 이미 청구완료되었습니다.',
+    text: expect.stringContaining(
+      '성공 2건 · 실패 1건 · 보내지 않음 1건\n환자2: 자격이 없습니다\n환자3: 이미 청구완료되었습니다.\n▶ 실패:',
+    ),
   })
   expect(states()).toEqual(['success', 'fail', 'skipped', 'success'])
   expect([recorded, tasks.length]).toEqual([[1, 4], 3])
@@ -84,8 +86,47 @@ test('an unknown outcome is reported with a warning against sending the claim ag
   await skipTimers(run(claim(1), claim(2)))
   const look = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
   expect(claimFailures.oxygen[0].failure_reason).toBe(`접수 여부 모름\n${look}`)
-  expect(globalMessageSystem.messages[0].text).toBe(
-    `성공 0건 · 실패 2건\n환자1: 접수 여부 모름\n환자2: 접수 여부 모름\n${look}`,
+  expect(globalMessageSystem.messages.slice(0, 3)).toMatchObject([
+    {
+      text: expect.stringContaining(
+        `성공 0건 · 실패 2건\n환자1, 환자2: 접수 여부 모름\n▶ 접수 여부 모름: ${look}`,
+      ),
+    },
+    { title: '환자2님의 청구등록: 접수 여부 모름' },
+    { title: '환자1님의 청구등록: 접수 여부 모름' },
+  ])
+})
+
+test('claims to look into come before those that a colleague has sent', async () => {
+  answer = ({ claimId }) =>
+    claimId === 'run-8'
+      ? { success: false, outcome: 'unconfirmed', error: '접수 여부 모름' }
+      : { success: false, outcome: 'refused', error: '자격이 없습니다' }
+  globalMessageSystem.setUserId('staff')
+  const skipped = [1, 2, 3, 4, 5, 6].map((id) => claim(id, { read: async () => `이유 ${id}` }))
+  await skipTimers(run(...skipped, claim(7), claim(8)))
+  const lines = globalMessageSystem.messages[0].text.split('\n')
+  expect(lines.slice(1, 4)).toEqual(['환자8: 접수 여부 모름', '환자7: 자격이 없습니다', '환자1: 이유 1'])
+  expect(lines[6]).toBe('외 3명')
+})
+
+test('after a refused certificate only claims with another one are sent', async () => {
+  const refused = {
+    outcome: 'not-sent',
+    error: '인증서 비밀번호가 일치하지 않습니다.',
+    isCertificateRefused: true,
+  }
+  answer = ({ certificateName }) =>
+    certificateName === '지점' ? { success: true, outcome: 'done' } : { success: false, ...refused }
+  $globalState.company_certificate_id = '회사'
+  globalMessageSystem.setUserId('staff')
+  const certificate = { name: '지점', password: 'pw' }
+  const other = { read: async () => ({ info: { name: '' }, products: [], certificate }) }
+  await skipTimers(run(claim(1), claim(2), claim(3, other), claim(4)))
+  expect(tasks.map(({ claimId }) => claimId)).toEqual(['run-1', 'run-3'])
+  expect(states()).toEqual(['fail', 'skipped', 'success', 'skipped'])
+  expect(globalMessageSystem.messages[0].text).toMatch(
+    /환자2, 환자4: 인증서나 비밀번호가 거절되어.*\n▶ 인증서:/,
   )
 })
 

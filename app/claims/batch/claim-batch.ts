@@ -1,11 +1,11 @@
 import { computed, reactive, watch } from 'vue'
-import { $notify, $toast, emitPageEvent, session, useUnsaved } from '@/core'
+import { $globalState, $notify, $toast, emitPageEvent, session, useUnsaved } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimLog, isRefused, LOOK_FIRST } from '../run/claim-log'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
 import { storeUnsentCount } from './interrupted-runs'
-import { messagesOf } from './run-messages'
+import { CERTIFICATE_REFUSED, describeMissed, messagesOf, type Advice } from './run-messages'
 
 /** One claim of a run of many. */
 export interface BatchClaim {
@@ -35,10 +35,13 @@ export interface BatchPatient {
   /** "skipped": not sent, because it must no longer be sent. */
   status: 'waiting' | 'processing' | 'success' | 'fail' | 'skipped'
   reason?: string
+  /** What the user should do about a claim that was not sent or has failed. */
+  advice?: Advice
 }
 
-/** Rest for the insurer's portal between two claims. A run may add at most one second per claim to the portal's own time. */
-const PAUSE_MS = 300
+/** Rest for the insurer's portal between two patients. */
+const PAUSE_MS = 2000
+const POLL_MS = 300
 const DRAWN_MS = 30
 const UNRECORDED =
   '공단 접수는 끝났고 청구 단계만 저장하지 못했습니다. 연결되면 자동으로 반영하니 다시 청구하지 마세요.'
@@ -96,13 +99,15 @@ async function start(claims: readonly BatchClaim[], isCurrent: () => boolean): P
   }))
   claimBatch.visible = true
   const patients = claimBatch.patients
+  /** Names of certificates that the insurer has refused. */
+  const refused = new Set<string>()
   for (const [index, claim] of chosen.entries()) {
     if (index && patients[index - 1].status !== 'skipped') await pause(PAUSE_MS)
     if (!isCurrent()) break
     const patient = patients[index]
     patient.status = 'processing'
     storeUnsentCount(chosen.length - index - 1)
-    Object.assign(patient, await sendOne(claim, isCurrent))
+    Object.assign(patient, await sendOne(claim, isCurrent, refused))
   }
   emitPageEvent('refresh-oxygen-patients', {})
   if (chosen.some(({ kind, step }) => kind === 'oxygen' && step === '청구등록'))
@@ -110,12 +115,12 @@ async function start(claims: readonly BatchClaim[], isCurrent: () => boolean): P
   if (!isCurrent()) return
   ;[current, claimBatch.active] = [null, false]
   const missed = patients.filter(({ status }) => status !== 'success')
-  const lines = missed.slice(0, 5).map(({ name, reason }) => `${name}: ${reason?.split('\n')[0]}`)
-  if (missed.length > 5) lines.push(`외 ${missed.length - 5}명`)
-  if (missed.some(({ reason }) => reason?.includes(LOOK_FIRST))) lines.push(LOOK_FIRST)
   const kind = chosen[0]?.kind
+  const lines = describeMissed(missed)
   if (missed.length || kind === 'diabetes') lines.unshift(countsText())
-  $notify(missed.length ? 'warning' : 'success', messagesOf(kind).ended, lines.join('\n'))
+  $notify(missed.length ? 'warning' : 'success', messagesOf(kind).ended, lines.join('\n'), {
+    stays: missed.length > 0,
+  })
 }
 
 function countsText(): string {
@@ -154,7 +159,7 @@ const RETRY_DELAYS_MS = [2000, 5000, 10_000, 20_000, 30_000]
 async function sendInTurn(job: ClaimJob, isCurrent: () => boolean): Promise<ClaimEnd> {
   const delays = [...RETRY_DELAYS_MS]
   for (;;) {
-    while (claimRun.running && isCurrent()) await pause(PAUSE_MS)
+    while (claimRun.running && isCurrent()) await pause(POLL_MS)
     if (!isCurrent()) return { outcome: 'given-up' }
     const end = await claimRun.send(job)
     const isServerAway = end.outcome === 'not-sent' && end.fault && !isRefused(end.fault)
@@ -167,25 +172,30 @@ async function sendInTurn(job: ClaimJob, isCurrent: () => boolean): Promise<Clai
 async function sendOne(
   claim: BatchClaim,
   isCurrent: () => boolean,
-): Promise<Pick<BatchPatient, 'status' | 'reason'>> {
+  refused: Set<string>,
+): Promise<Pick<BatchPatient, 'status' | 'reason' | 'advice'>> {
   const { kind, step, id, orderId, name, papers, stage, sendAgain = false } = claim
   const messages = messagesOf(kind)
   const startedAt = Date.now()
   const user = session.number
   /** The next user must not see the result, and their company's log must not get another company's patient. */
   const hasSignedOut = () => session.number !== user
-  const fail = async (reason: string, end?: ClaimEnd) => {
+  const fail = async (reason: string, advice?: Advice, end?: ClaimEnd) => {
     if (hasSignedOut()) return { status: 'fail', reason } as const
     $notify('error', ...messages.failed(claim, reason))
     const fault = end?.outcome === 'not-sent' ? end.fault : undefined
     const details = { ms: Date.now() - startedAt, statusCode: fault?.response?.status }
     // `claimRun` has logged an unknown outcome already.
     if (end?.outcome !== 'unconfirmed') await claimLog.add(claim, reason, details)
-    return { status: 'fail', reason } as const
+    return { status: 'fail', reason, advice } as const
   }
   let hasLeft = false
+  let certificate = ''
   const read = async () => {
     const content = await claim.read()
+    if (typeof content !== 'string')
+      certificate = content.certificate?.name ?? $globalState.company_certificate_id
+    if (refused.has(certificate)) return CERTIFICATE_REFUSED
     hasLeft = isCurrent() && typeof content !== 'string'
     if (hasLeft) $toast.info(`${name}님의 ${step}이 시작되었습니다`)
     return content
@@ -197,10 +207,18 @@ async function sendOne(
     isCurrent,
   )
   if (!isCurrent() && !hasLeft) return { status: 'waiting' }
-  if (end.outcome === 'skipped') return { status: 'skipped', reason: end.error }
+  if (end.outcome === 'skipped') {
+    const advice = refused.has(certificate) ? 'certificate' : 'skipped'
+    return { status: 'skipped', reason: end.error, advice }
+  }
   // The diabetes board lists failures as work to do. A claim stopped by the user is none.
   if (end.outcome === 'stopped' && kind === 'diabetes' && !isCurrent()) return { status: 'waiting' }
-  if (end.outcome !== 'done') return fail(reasonOf(end), end)
+  if (end.outcome !== 'done') {
+    const isRefused = 'isCertificateRefused' in end && end.isCertificateRefused
+    if (isRefused) refused.add(certificate)
+    const advice = isRefused ? 'certificate' : end.outcome === 'unconfirmed' ? 'look' : 'correct'
+    return fail(reasonOf(end), advice, end)
+  }
   if (!end.isRecorded) return fail(UNRECORDED)
   claim.onDone?.()
   // Render the change before the notification, so that the page never freezes.

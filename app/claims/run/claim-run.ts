@@ -58,6 +58,7 @@ export type ClaimEnd =
       isBrowserClosed?: boolean
       /** The form is open in the portal's window, where the user finishes it. */
       isFormOpen?: boolean
+      isCertificateRefused?: boolean
       /** A request to our server failed, so nothing was sent. */
       fault?: HttpError
     }
@@ -233,8 +234,8 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
   if (result.outcome !== 'done') {
     const isNotRegistered = result.isPatientNotRegistered || (step === '위임내역등록' && result.notification)
     if (isNotRegistered && result.outcome !== 'unconfirmed') return { outcome: 'not-registered' }
-    const { outcome, error, isBrowserClosed, notice } = result
-    return { outcome, error, isBrowserClosed, isFormOpen: Boolean(notice) }
+    const { outcome, error, isBrowserClosed, isCertificateRefused, notice } = result
+    return { outcome, error, isBrowserClosed, isCertificateRefused, isFormOpen: Boolean(notice) }
   }
   const stage = job.unattended?.stage
   const accepted = { orderId, claimDataId: job.id, claimType: kind, step, stage }
