@@ -10,12 +10,19 @@ import {
   onPageEvents,
   secretStorage,
 } from '@/core'
+import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { installClaimCrawlRecovery } from './crawl-recovery'
 import { historyRow } from './history-row'
 import { claimCrawling } from './lookups'
 import { reclaimRefused } from './reclaim'
-import { beginReclaim, isReclaiming, reportLostReclaims, wasReclaimed } from './pending-reclaims'
+import {
+  allowReclaims,
+  beginReclaim,
+  isReclaiming,
+  reportLostReclaims,
+  wasReclaimed,
+} from './pending-reclaims'
 
 const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
 const sensor = { 요양비종류: '연속혈당측정용 전극', 수진자명: '이바다' }
@@ -77,8 +84,11 @@ test('after a reload, a running look-up keeps its tab busy, and its result is st
 
 test('a re-claim is reported once, by name, and remembered only as a number', async () => {
   const row = historyRow({ id: '31', 수진자명: '김하늘', 접수입력일자: '2024-03-05' })
-  beginReclaim('31', row, '국세청자료')
+  const log = failureList()
+  fakeServer(log.answers)
+  const begun = beginReclaim('31', row, 'oxygen', '국세청자료')
   expect(isReclaiming(row)).toBe(true)
+  expect(await begun).toBe(true)
   expect(JSON.stringify({ ...localStorage })).not.toContain('김하늘')
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   expect(await confirmLeave('로그아웃')).toBe(false)
@@ -95,8 +105,9 @@ test('a re-claim is reported once, by name, and remembered only as a number', as
   expect(wasReclaimed({ ...row, id: '99' })).toBe(true)
   expect(wasReclaimed({ ...row, status: '지급처리' })).toBe(false)
 
+  allowReclaims([row])
+  await beginReclaim('31', row, 'oxygen', '')
   vi.useFakeTimers()
-  beginReclaim('31', row, '')
   const telling = reportLostReclaims()
   await vi.runAllTimersAsync()
   await telling

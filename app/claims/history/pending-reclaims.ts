@@ -1,6 +1,7 @@
-import { UNKNOWN_END, type ClaimOutcome, type CrawlResult } from '@bridge/index'
+import { UNKNOWN_END, type ClaimOutcome, type ClaimTab, type CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
 import { $notify, companyKey, desktop, secretStorage, useUnsaved } from '@/core'
+import { claimLog, RECLAIM_KEPT_MS, type LoggedClaim } from '../run/claim-log'
 import { storedList } from '../run/stored-list'
 import type { HistoryRow } from './history-row'
 
@@ -13,22 +14,27 @@ interface PendingReclaim {
   name: string
   /** The corrected part. */
   part: string
+  step: LoggedClaim['step']
+  /** Identifies this attempt in the claim log. */
+  entry: string
 }
-/** A re-claim that has been or may have been sent. Only numbers: it stays on this computer after a logout. */
+/**
+ * A re-claim that has been or may have been sent. Colleagues know it from the claim log; this list is for a server that
+ * refuses its entry. Only numbers: it stays on this computer after a logout.
+ */
 interface SentReclaim {
   row: number
   company: string
   at: number
 }
 
-const REMEMBERED_MS = 60 * 24 * 3_600_000
 /** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
 
 const pending = reactive(storedList<PendingReclaim>('reclaimsBegun', secretStorage))
 /** The list still shows the old status; this prevents sending a claim twice. */
 const sent = reactive(
-  storedList<SentReclaim>('reclaimed').filter(({ at }) => at > Date.now() - REMEMBERED_MS),
+  storedList<SentReclaim>('reclaimed').filter(({ at }) => at > Date.now() - RECLAIM_KEPT_MS),
 )
 function save() {
   secretStorage.setItem('reclaimsBegun', JSON.stringify(pending))
@@ -57,15 +63,53 @@ function removeFirst<Entry>(entries: Entry[], isIt: (entry: Entry) => boolean) {
 useUnsaved({ isSaving: () => pending.some(({ company }) => company === String(companyKey())) })
 
 export const isReclaiming = (row: HistoryRow): boolean => pending.some(isFor(keyOf(row)))
-export const wasReclaimed = (row: HistoryRow, since = 0): boolean =>
+const logged = (row: HistoryRow) => {
+  const key = ` ${keyOf(row)}`
+  return claimLog.of.reclaim.filter(({ claim }) => claim?.endsWith(key))
+}
+/** By any computer of the company. */
+export const wasReclaimed = (row: HistoryRow): boolean =>
+  sent.some(isFor(keyOf(row))) || logged(row).length > 0
+/** By this computer, since a moment in epoch milliseconds. */
+export const wasReclaimedSince = (row: HistoryRow, since: number): boolean =>
   (sent.find(isFor(keyOf(row)))?.at ?? 0) > since
+/** The user has seen that these rows were sent before. */
+export const allowReclaims = (rows: readonly HistoryRow[]): void => claimLog.allowAgain(rows.flatMap(logged))
 
-export function beginReclaim(run: string, claim: HistoryRow, part: string): void {
+const entryOf = ({ row, step, name }: PendingReclaim): LoggedClaim => ({
+  kind: 'reclaim',
+  step,
+  id: row,
+  orderId: 0,
+  name,
+})
+
+/** Returns false if a colleague has sent it. Rejects if our server does not respond: then it must not be sent either. */
+export async function beginReclaim(
+  run: string,
+  claim: HistoryRow,
+  tab: ClaimTab,
+  part: string,
+): Promise<boolean> {
   const [row, company] = [keyOf(claim), String(companyKey())]
-  removeFirst(sent, isFor(row))
+  const step = tab === 'claim-list' ? '위임내역등록' : '청구등록'
+  const entry = crypto.randomUUID().slice(0, 8)
+  const reclaim = { run, row, company, name: claim.name, part, step, entry } satisfies PendingReclaim
+  pending.push(reclaim)
+  let isFirst = false
+  try {
+    isFirst = await claimLog.reserve(entryOf(reclaim), entry)
+  } finally {
+    if (!isFirst) {
+      removeFirst(pending, (one) => one.entry === entry)
+      void claimLog.release(entryOf(reclaim), entry, company)
+    }
+  }
+  if (!isFirst) return false
+  removeFirst(sent, isFor(row, company))
   sent.push({ row, company, at: Date.now() })
-  pending.push({ run, row, company, name: claim.name, part })
   save()
+  return true
 }
 
 /**
@@ -77,7 +121,10 @@ export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimO
   const reclaim = removeFirst(pending, (one) => one.run === run)
   if (!reclaim) return outcome
   const { row, company, name, part } = reclaim
-  if (outcome !== 'done' && outcome !== 'unconfirmed') removeFirst(sent, isFor(row, company))
+  if (outcome !== 'done' && outcome !== 'unconfirmed') {
+    removeFirst(sent, isFor(row, company))
+    void claimLog.release(entryOf(reclaim), reclaim.entry, company)
+  }
   save()
   if (company !== String(companyKey())) return outcome
   if (outcome === 'done') {

@@ -1,4 +1,4 @@
-import type { ClaimTab, CrawlResult } from '@bridge/index'
+import type { ClaimOutcome, ClaimTab, CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
 import {
   $dialog,
@@ -7,6 +7,7 @@ import {
   $toast,
   companyKey,
   desktop,
+  failureReason,
   showFailure,
   session,
   useUnsaved,
@@ -14,6 +15,8 @@ import {
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { storeUnsentCount } from '../batch/interrupted-runs'
+import { describeCertificate } from '../batch/run-messages'
+import { claimLog } from '../run/claim-log'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
 import { formatClaimDate, type HistoryRow } from './history-row'
 import { orderFinder } from './order-of-row'
@@ -26,7 +29,14 @@ import {
   type Reclaim,
   type ReclaimCategory,
 } from './reclaim-task'
-import { beginReclaim, endReclaim, isReclaiming, wasReclaimed } from './pending-reclaims'
+import {
+  allowReclaims,
+  beginReclaim,
+  endReclaim,
+  isReclaiming,
+  wasReclaimed,
+  wasReclaimedSince,
+} from './pending-reclaims'
 import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
 import ReclaimTargets from './ReclaimTargets.vue'
 
@@ -70,14 +80,24 @@ const askCategory = (ok: string) =>
     cancel: '취소',
   }) as Promise<ReclaimCategory | null>
 
-/** Sends one claim again and reports the result. */
-async function send(reclaim: Reclaim, place = '') {
-  const { claimId, row, category } = reclaim
-  beginReclaim(claimId, row, labelOf(category))
+/** Sends one claim again and reports the result. "skipped": a colleague has sent it. */
+async function send(
+  reclaim: Reclaim,
+  place = '',
+): Promise<{ outcome: ClaimOutcome | 'skipped'; isCertificateRefused?: boolean }> {
+  const { claimId, row, tab, category } = reclaim
+  try {
+    if (!(await beginReclaim(claimId, row, tab, labelOf(category)))) return { outcome: 'skipped' }
+  } catch (error) {
+    const reason = failureReason(error, '서버에 연결할 수 없습니다. 잠시 후 다시 시도하세요.')
+    $notify('error', `재청구 실패${place}`, `${row.name}님의 청구를 보내지 않았습니다. (${reason})`)
+    return { outcome: 'not-sent' }
+  }
   // Without a result from the host, the outcome is unknown.
   const lost = (): CrawlResult => ({ success: false })
   const result = await desktop()!.startCrawling(reclaimTask(reclaim)).catch(lost)
-  return endReclaim(claimId, result, place)
+  const { isCertificateRefused } = result
+  return { outcome: endReclaim(claimId, result, place), isCertificateRefused }
 }
 
 async function confirmResend({ name }: HistoryRow): Promise<boolean> {
@@ -97,7 +117,9 @@ export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> 
   if (!mayReclaim() || isReclaiming(row)) return
   const refusal = reclaimRefusal(tab, row)
   if (refusal) return $toast.warning('재청구 불가', refusal)
+  await claimLog.load('reclaim')
   if (wasReclaimed(row) && !(await confirmResend(row))) return
+  allowReclaims([row])
   const category = tab === 'oxygen' ? await askCategory('재청구 진행') : null
   if (tab === 'oxygen' && !category) return
   const reclaim: Reclaim = { row, tab, category, claimId: row.id || `reclaim_${Date.now()}` }
@@ -122,7 +144,9 @@ export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> 
     if (!files) return
     reclaim.files = files
   }
-  await send(reclaim)
+  const { outcome } = await send(reclaim)
+  if (outcome === 'skipped')
+    $toast.warning('재청구하지 않았습니다', `${row.name}님의 이 청구는 다른 컴퓨터에서 먼저 다시 보냈습니다.`)
 }
 
 /** Asks which documents of the rows' orders to attach. Returns their paths on the host; null: send nothing. */
@@ -194,6 +218,7 @@ export async function reclaimRefused(rows: readonly HistoryRow[], fault = ''): P
     const description = '앞선 재청구가 끝난 뒤 다시 시작해 주세요.'
     return $toast.warning('재청구 진행 중', description)
   }
+  await claimLog.load('reclaim')
   const refused = rows.filter((row) => row.status.includes('지급불가') && !isReclaiming(row))
   if (!refused.length) {
     const description = '처리상태가 "지급불가"인 청구내역이 없습니다.'
@@ -204,6 +229,7 @@ export async function reclaimRefused(rows: readonly HistoryRow[], fault = ''): P
     { rows: refused, sent: refused.filter(wasReclaimed) },
     { title: `전체 재청구 대상 (${refused.length}건)`, ok: '재청구 진행', cancel: '취소', width: '900px' },
   )
+  if (chosen) allowReclaims(chosen)
   const category = chosen && (await askCategory('시작'))
   if (!category) return
   const at = Date.now()
@@ -231,6 +257,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   })
   const { counts } = bulkReclaim
   const isOver = () => bulkReclaim.stopRequested || session.number !== user
+  let unsent: readonly Reclaim[] = []
   for (const [index, reclaim] of reclaims.entries()) {
     if (isOver()) break
     const { row, claimId } = reclaim
@@ -243,14 +270,18 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
     const hasNothingToSend =
       (category === 'tax' && !reclaim.tax) || (category === 'document' && !reclaim.files?.length)
     // The user may have sent it separately meanwhile.
-    if (hasNothingToSend || wasReclaimed(row, startedAt)) {
+    if (hasNothingToSend || wasReclaimedSince(row, startedAt)) {
       counts.skipped++
       continue
     }
     const place = counts.done + counts.failed + 1
-    const outcome = await send(reclaim, ` (${place}/${total})`)
+    const { outcome, isCertificateRefused } = await send(reclaim, ` (${place}/${total})`)
     if (outcome === 'stopped') break
-    counts[outcome === 'done' ? outcome : 'failed']++
+    counts[outcome === 'done' || outcome === 'skipped' ? outcome : 'failed']++
+    if (isCertificateRefused) {
+      unsent = reclaims.slice(index + 1)
+      break
+    }
   }
   bulkReclaim.active = false
   storeUnsentCount(0, 'reclaims')
@@ -259,7 +290,9 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   const rest = total - done - failed - skipped
   const others = skipped ? ` / 건너뜀 ${skipped}건` : ''
   const summary = `성공 ${done}건 / 실패 ${failed}건${others} · ${labelOf(category)}`
-  if (rest) $notify('warning', '전체 재청구 중지됨', `${summary} · 남은 ${rest}건은 진행하지 않았습니다.`)
+  const names = unsent.length ? `\n${describeCertificate(unsent.map(({ row }) => row.name))}` : ''
+  if (rest)
+    $notify('warning', '전체 재청구 중지됨', `${summary} · 남은 ${rest}건은 진행하지 않았습니다.${names}`)
   else $notify(done < total ? 'warning' : 'success', '전체 재청구 완료', summary)
 }
 

@@ -3,6 +3,7 @@ import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { abortPrevious, ask, failureReason, isCanceled, todayInKorea } from '@/core'
 import { readBankService, readDeposits, type Deposit } from '@/payments'
 import { useList, type List } from '@/shell/ui'
+import { claimLog } from '../run/claim-log'
 import { isPaid, matchDeposits } from './deposits'
 import {
   historyRow,
@@ -54,6 +55,8 @@ export function useClaimHistory() {
     isLoading.value = true
     try {
       const { data } = await ask('GET /getSavedClaims', { status: 'all' }, { silent: true, signal })
+      // Colleagues may have sent some of the claims again.
+      void claimLog.load('reclaim')
       const { delegation, oxygen, diabetes, assistance } = data.claims
       show('claim-list', delegation)
       show('oxygen', oxygen)

@@ -1,5 +1,5 @@
 import { computed, reactive, shallowReactive, watch } from 'vue'
-import { UNKNOWN_END } from '@bridge/index'
+import { UNKNOWN_END, type ClaimTaskType } from '@bridge/index'
 import type { AutomationFailure } from '@bridge/server'
 import {
   $globalState,
@@ -25,6 +25,10 @@ export interface ClaimRef {
   name?: string
 }
 
+/** Re-claims have a log of their own. They belong to no record of our server, so `id` is the hash of their row. */
+type LogKind = ClaimKind | 'reclaim'
+export type LoggedClaim = Omit<ClaimRef, 'kind'> & { kind: LogKind }
+
 export interface ClaimEntry extends AutomationFailure {
   /** "failed": the insurer does not have the claim. "unknown": it may. */
   state: 'failed' | 'sending' | 'unknown' | 'accepted'
@@ -39,10 +43,20 @@ export interface ClaimEntry extends AutomationFailure {
 export const LOOK_FIRST = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
 const ACCEPTED = '접수 확인됨'
 
-const noEntries = (): Record<ClaimKind, ClaimEntry[]> => ({ oxygen: [], diabetes: [], assistance: [] })
-const startRead = { oxygen: abortPrevious(), diabetes: abortPrevious(), assistance: abortPrevious() }
+const noEntries = (): Record<LogKind, ClaimEntry[]> => ({
+  oxygen: [],
+  diabetes: [],
+  assistance: [],
+  reclaim: [],
+})
+const startRead: Record<LogKind, ReturnType<typeof abortPrevious>> = {
+  oxygen: abortPrevious(),
+  diabetes: abortPrevious(),
+  assistance: abortPrevious(),
+  reclaim: abortPrevious(),
+}
 /** The server treats entries without a kind as oxygen. */
-const kindParam = (kind: ClaimKind) => (kind === 'oxygen' ? {} : { claimType: kind })
+const kindParam = (kind: LogKind) => (kind === 'oxygen' || kind === 'reclaim' ? {} : { claimType: kind })
 
 /**
  * The server's failure list, shared by all computers of a company. It also lists claims that the insurer has or may have,
@@ -53,7 +67,6 @@ export const claimLog = reactive({
   of: shallowReactive(noEntries()),
   load,
   sent,
-  failed,
   recordsOf,
   reserve,
   release,
@@ -82,27 +95,36 @@ export const claimFailures = reactive({
   diabetes: failuresOf('diabetes'),
 })
 
-const claimKeyOf = ({ kind, step, id }: ClaimRef) => `${taskTypeOf(kind, step)} ${id}`
+function typeOf({ kind, step }: LoggedClaim): ClaimTaskType {
+  if (kind !== 'reclaim') return taskTypeOf(kind, step)
+  return step === '청구등록' ? 're-oxygen-claim' : 're-claim-list'
+}
+const claimKeyOf = (claim: LoggedClaim) => `${typeOf(claim)} ${claim.id}`
 /** Prefix of every reason: the list has no error details, and may contain claims of all kinds. */
 const REASON_PREFIX = /^\[((\S+) \d+)(?: ([^\]]+))?\] /
 /** After this time the sending computer counts as switched off or offline. */
 const SENDS_WITHIN_MS = 15 * 60_000
+/** By then the insurer has decided on a re-claim. */
+export const RECLAIM_KEPT_MS = 60 * 24 * 3_600_000
 
-function readEntry(kind: ClaimKind, stored: AutomationFailure): ClaimEntry | [] {
+function readEntry(kind: LogKind, stored: AutomationFailure): ClaimEntry | [] {
   const [mark = '', claim, type, run] = REASON_PREFIX.exec(stored.failure_reason) ?? []
-  if (type && !type.startsWith(kind)) return []
+  if (kind === 'reclaim' ? !type?.startsWith('re-') : type && !type.startsWith(kind)) return []
   const reason = stored.failure_reason.slice(mark.length)
   const isSending = run && serverNow() - timeOfServer(stored.created_at) < SENDS_WITHIN_MS
   const ended = reason.startsWith(ACCEPTED) ? 'accepted' : reason.includes(UNKNOWN_END) ? 'unknown' : 'failed'
   return { ...stored, failure_reason: reason, state: isSending ? 'sending' : ended, claim, run }
 }
 
-async function read(kind: ClaimKind, signal?: AbortSignal): Promise<ClaimEntry[]> {
+async function read(kind: LogKind, signal?: AbortSignal): Promise<ClaimEntry[]> {
   const user = session.number
   const { data } = await ask('GET /automationFailure', kindParam(kind), { silent: true, signal })
   const all = (data.failures ?? []).flatMap((entry) => readEntry(kind, entry))
   const over = new Set(obsoleteIds())
-  const entries = all.filter((entry) => !over.has(idOf(entry)))
+  const isOver = (entry: ClaimEntry) =>
+    over.has(idOf(entry)) ||
+    (kind === 'reclaim' && serverNow() - timeOfServer(entry.created_at) > RECLAIM_KEPT_MS)
+  const entries = all.filter((entry) => !isOver(entry))
   if (session.number !== user) return entries
   claimLog.of[kind] = entries
   if (entries.length < all.length) void remove(all.filter((entry) => !entries.includes(entry)))
@@ -110,7 +132,7 @@ async function read(kind: ClaimKind, signal?: AbortSignal): Promise<ClaimEntry[]
 }
 
 /** After a failure the last list stays. */
-async function load(kind: ClaimKind): Promise<void> {
+async function load(kind: LogKind): Promise<void> {
   const signal = startRead[kind]()
   try {
     await read(kind, signal)
@@ -119,21 +141,19 @@ async function load(kind: ClaimKind): Promise<void> {
   }
 }
 
-/** The diabetes board identifies its rows by order. */
-const rowOf = ({ kind, id, orderId }: ClaimRef) => (kind === 'diabetes' ? orderId : id)
+/** The diabetes board identifies its rows by order. A hash can exceed the range of the server's column. */
+const rowOf = ({ kind, id, orderId }: LoggedClaim) =>
+  kind === 'diabetes' ? orderId : kind === 'reclaim' ? id % 2 ** 31 : id
 
-const isOf = (claim: ClaimRef) => (entry: ClaimEntry) =>
+const isOf = (claim: LoggedClaim) => (entry: ClaimEntry) =>
   entry.claim
     ? entry.claim === claimKeyOf(claim)
     : Number(entry.patient_id) === rowOf(claim) && entry.failure_step === claim.step
 
-const entriesOf = (claim: ClaimRef) => claimLog.of[claim.kind].filter(isOf(claim))
+const entriesOf = (claim: LoggedClaim) => claimLog.of[claim.kind].filter(isOf(claim))
 /** Entries because of which the user must confirm before the claim is sent. */
-function sent(claim: ClaimRef): ClaimEntry[] {
+function sent(claim: LoggedClaim): ClaimEntry[] {
   return entriesOf(claim).filter(({ state }) => state !== 'failed')
-}
-function failed(claim: ClaimRef): ClaimEntry[] {
-  return entriesOf(claim).filter(({ state }) => state === 'failed')
 }
 
 /** The `num`s of claim records with an entry of this state. */
@@ -158,7 +178,7 @@ export function isRefused(error: unknown): boolean {
  * lowest entry number sends. Returns whether this computer may send, which is true if the server refuses the entry. Rejects
  * if the server does not respond: then nothing may be sent.
  */
-async function reserve(claim: ClaimRef, run: string): Promise<boolean> {
+async function reserve(claim: LoggedClaim, run: string): Promise<boolean> {
   try {
     await post(claim, `${UNKNOWN_END}\n${LOOK_FIRST}`, { run })
     const entries = (await read(claim.kind)).filter(isOf(claim))
@@ -192,25 +212,27 @@ async function discard(
 }
 
 /** Deletes the entry of a claim that was refused or never sent. */
-async function release({ kind }: ClaimRef, run: string, company?: string | number): Promise<void> {
+async function release({ kind }: LoggedClaim, run: string, company?: string | number): Promise<void> {
   const entries = claimLog.of[kind].filter((entry) => entry.run === run)
   // The list may have been read before the entry was stored.
   await discard(entries, [run], company)
 }
 
-async function readSent(...claims: readonly ClaimRef[]): Promise<ClaimEntry[]> {
+async function readEntriesOf(...claims: readonly ClaimRef[]): Promise<ClaimEntry[]> {
   if (claims.length && !claims.some((claim) => sent(claim).length)) await load(claims[0].kind)
-  return claims.flatMap(sent)
+  return claims.flatMap(entriesOf)
 }
 
 /** Deletes the entries of claims, all of one kind, whose stage now shows that the insurer has them. */
 async function clear(...claims: readonly ClaimRef[]): Promise<void> {
-  await discard(await readSent(...claims))
+  await discard(await readEntriesOf(...claims))
 }
 
-/** Stores the outcome of a claim whose stage does not show it. */
+/** Stores the outcome of a claim whose stage does not show it. An accepted claim stays one, whatever a repeat leads to. */
 async function storeOutcome(claim: ClaimRef, end: 'accepted' | 'unknown', why = UNKNOWN_END): Promise<void> {
-  const before = await readSent(claim)
+  const before = (await readEntriesOf(claim)).filter(
+    ({ state }) => state !== 'failed' && (state !== 'accepted' || end === 'accepted'),
+  )
   const entry = await add(claim, end === 'accepted' ? ACCEPTED : `${why}\n${LOOK_FIRST}`)
   if (!entry.local_only) await discard(before)
 }
@@ -222,7 +244,11 @@ interface Details {
   statusCode?: number
 }
 
-async function post(claim: ClaimRef, reason: string, { run, ms, statusCode }: Details = {}): Promise<number> {
+async function post(
+  claim: LoggedClaim,
+  reason: string,
+  { run, ms, statusCode }: Details = {},
+): Promise<number> {
   const { kind, step, orderId, name } = claim
   const { data } = await ask(
     'POST /automationFailure',
@@ -235,7 +261,7 @@ async function post(claim: ClaimRef, reason: string, { run, ms, statusCode }: De
       // The claim's record identifies the patient: the log needs no personal numbers.
       errorDetails: {
         claimId: claim.id,
-        taskType: taskTypeOf(kind, step),
+        taskType: typeOf(claim),
         certificateName: $globalState.company_certificate_id || 'N/A',
         residentNumber: '******-*******',
         phone: '***-****-****',
@@ -252,10 +278,14 @@ async function post(claim: ClaimRef, reason: string, { run, ms, statusCode }: De
   return data?.id ?? data?.insertId ?? Date.now()
 }
 
-/** Never rejects. An entry that the server did not store stays in the list until the next read. */
+/**
+ * Replaces earlier failures of the claim. Never rejects. An entry that the server did not store stays in the list until the
+ * next read.
+ */
 async function add(claim: ClaimRef, reason: string, details?: Details): Promise<ClaimEntry> {
   const { kind, step, orderId, name = '' } = claim
   const user = session.number
+  const failures = entriesOf(claim).filter(({ state }) => state === 'failed')
   const stored: AutomationFailure = {
     num: Date.now(),
     patient_id: rowOf(claim),
@@ -275,6 +305,7 @@ async function add(claim: ClaimRef, reason: string, details?: Details): Promise<
   // Another user may have signed in, or a reload may have added this entry.
   if (session.number !== user) return entry
   claimLog.of[kind] = [entry, ...claimLog.of[kind].filter(({ num }) => num !== entry.num)]
+  if (!entry.local_only) await discard(failures)
   return entry
 }
 
@@ -291,7 +322,7 @@ async function remove(entries: readonly ClaimEntry[]): Promise<{ left: number; e
       fault = error
     }
   }
-  for (const kind of Object.keys(claimLog.of) as ClaimKind[])
+  for (const kind of Object.keys(claimLog.of) as LogKind[])
     if (claimLog.of[kind].some(({ num }) => gone.has(num)))
       claimLog.of[kind] = claimLog.of[kind].filter(({ num }) => !gone.has(num))
   return { left: entries.length - gone.size, error: fault }

@@ -114,7 +114,7 @@ test.each<[string, object, string, number]>([
   ['is sent by a colleague who came later', sending(3, 500), 'done', 0],
   ['may have been sent', { num: 500, failure_reason: '[oxygen-claim 3] 접수 여부 모름' }, 'skipped', 1],
   ['was accepted', { num: 500, failure_reason: '[oxygen-claim 3] 접수 확인됨' }, 'skipped', 1],
-  ['has failed before', { num: 50, failure_reason: '[oxygen-claim 3] 자격이 없습니다' }, 'done', 1],
+  ['has failed before', { num: 50, failure_reason: '[oxygen-claim 3] 자격이 없습니다' }, 'done', 0],
   ['is another one than a colleague sends', sending(33, 50), 'done', 1],
 ])('a claim that %s', async (_, other, outcome, left) => {
   log.stored.push({ created_at: new Date().toISOString(), ...other })
@@ -191,6 +191,24 @@ test('an unknown outcome is logged for other computers until the claim is accept
   result = { success: true, outcome: 'done' }
   await claimRun.send(job())
   expect([tasks.length, logged()]).toEqual([2, []])
+})
+
+test('an accepted claim has no failures left, and a new failure replaces earlier ones', async () => {
+  for (const reason of ['자격이 없습니다', '로그인 실패'])
+    log.add({ failure_reason: `[oxygen-claim 3] ${reason}` })
+  log.add({ failure_reason: '[oxygen-claim 4] 다른 청구' })
+  await claimLog.load('oxygen')
+  await claimLog.add(job(), '기간 오류')
+  expect(logged()).toEqual(['[oxygen-claim 3] 기간 오류', '[oxygen-claim 4] 다른 청구'])
+  await claimRun.send(job())
+  expect(logged()).toEqual(['[oxygen-claim 4] 다른 청구'])
+})
+
+test('a repeat without an answer leaves an accepted claim accepted', async () => {
+  log.add({ failure_reason: '[diabetes-claim 3] 접수 확인됨' })
+  await claimLog.load('diabetes')
+  await claimLog.storeOutcome(job({ kind: 'diabetes' }), 'unknown')
+  expect(claimLog.recordsOf('diabetes', 'accepted')).toEqual([3])
 })
 
 test('a notification in response to a delegation means that the patient is not registered', async () => {

@@ -124,7 +124,6 @@ async function run(rows: readonly DiabetesRow[], certificate: { name: string; pa
         stage: STEP,
         read: () => readClaim(claim, certificate),
         onDone() {
-          void claimLog.remove(claimLog.failed(claim))
           void diabetesOrders.refresh([claim.orderId])
         },
       })),

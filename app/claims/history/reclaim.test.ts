@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CrawlTask } from '@bridge/index'
+import { $dialog, $globalState, globalMessageSystem } from '@/core'
+import { failureList } from '@/testing/failure-list'
+import { fakeServer } from '@/testing/fake-server'
+import { claimFailures, claimLog } from '../run/claim-log'
+import { historyRow } from './history-row'
+import { wasReclaimed } from './pending-reclaims'
+import { reclaimRefused } from './reclaim'
+
+const rows = ['가람', '나래', '다솜'].map((name, id) =>
+  historyRow({ id: String(id + 1), 수진자명: name, 처리상태: '지급불가' }),
+)
+let sent: string[]
+let result: object
+let log: ReturnType<typeof failureList>
+
+beforeEach(() => {
+  ;[sent, result, log] = [[], { success: true, outcome: 'done' }, failureList()]
+  Object.assign($globalState, {
+    company_key: 7,
+    company_certificate_id: '회사',
+    company_certificate_pw: 'pw',
+  })
+  globalMessageSystem.setUserId('staff')
+  window.DesktopBridge = {
+    isDesktop: true,
+    startCrawling: async ({ patientName }: CrawlTask) => (sent.push(String(patientName)), result),
+  } as never
+  vi.spyOn($dialog, 'choose').mockResolvedValue('patient')
+  // Staff send what the dialog has preselected.
+  vi.spyOn($dialog, 'form').mockImplementation(async (_, { rows, sent }: any) =>
+    rows.filter((row: object) => !sent.includes(row)),
+  )
+  fakeServer(log.answers)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+  window.DesktopBridge = undefined
+})
+
+test('a colleague sees which claims were sent again, and leaves them out', async () => {
+  await reclaimRefused(rows.slice(0, 2))
+  expect(sent).toEqual(['가람', '나래'])
+  // The other computer has only the common list.
+  vi.resetModules()
+  localStorage.clear()
+  const colleague = await import('./reclaim')
+  const core = await import('@/core')
+  Object.assign(core.$globalState, { ...$globalState })
+  const form = vi.spyOn(core.$dialog, 'form').mockResolvedValue(null)
+  const { fakeServer: serve } = await import('@/testing/fake-server')
+  serve(log.answers)
+  await colleague.reclaimRefused(rows)
+  expect(form.mock.calls[0][1]).toMatchObject({ sent: [{ name: '가람' }, { name: '나래' }] })
+  await claimLog.load('oxygen')
+  expect(claimFailures.oxygen).toEqual([])
+})
+
+test('a refused re-claim leaves no mark, and entries disappear after 60 days', async () => {
+  const [row] = rows
+  result = { success: false, outcome: 'refused', error: '반려' }
+  await reclaimRefused([{ ...row, name: '라온' }])
+  await vi.waitFor(() => expect(log.stored).toEqual([]))
+  log.add({ failure_reason: '[re-oxygen-claim 5 a] 접수 여부 모름', created_at: '2020-01-01T00:00:00Z' })
+  await claimLog.load('reclaim')
+  await vi.waitFor(() => expect(log.stored).toEqual([]))
+  expect(wasReclaimed({ ...row, name: '라온' })).toBe(false)
+})
+
+test('after a refused certificate no other claim is sent again, and the rest is named', async () => {
+  result = { success: false, outcome: 'not-sent', error: '비밀번호가 틀립니다', isCertificateRefused: true }
+  await reclaimRefused(rows.map((row) => ({ ...row, claimDate: '2026-01-01' })))
+  expect(sent).toEqual(['가람'])
+  expect(globalMessageSystem.messages[0].text).toContain('나래, 다솜: 인증서나 비밀번호가 거절되어')
+})
