@@ -9,7 +9,6 @@ const storeAgain = vi.fn(async () => {})
 
 beforeEach(() => {
   vi.useFakeTimers()
-  localStorage.setItem('token', 'token')
   question.mockReset().mockResolvedValue('ok')
   storeAgain.mockClear()
 })
@@ -29,6 +28,16 @@ test.each<[string, object[], 'ok' | null, [asked: number, stored: number]]>([
   restoreLostVisits('sheet 1', '김영희', async () => findLostRows([old], [old, mine], now), storeAgain)
   await vi.runAllTimersAsync()
   expect([question.mock.calls.length, storeAgain.mock.calls.length]).toEqual(counts)
+})
+
+test('a visit that a late request removes minutes later is noticed', async () => {
+  let stored = [old, mine]
+  restoreLostVisits('sheet 1', '김영희', async () => findLostRows([old], [old, mine], stored), storeAgain)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(question).not.toHaveBeenCalled()
+  stored = [old, theirs]
+  await vi.runAllTimersAsync()
+  expect([question.mock.calls.length, storeAgain.mock.calls.length]).toEqual([1, 1])
 })
 
 test('only the latest save of a sheet is checked', async () => {

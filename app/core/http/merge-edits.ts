@@ -114,6 +114,13 @@ function shown(value: unknown, other: unknown): string {
   return text && isDemoAccount() ? '○○○' : text || '없음'
 }
 
+/** A table of both values of each field. */
+export const listConflicts = (conflicts: readonly Conflict[], headers: readonly string[]): string =>
+  dialogTable(
+    conflicts.map(({ label, theirs, mine }) => [label, shown(theirs, mine), shown(mine, theirs)]),
+    headers,
+  )
+
 /** Asks whether the values on the screen replace those of a colleague. */
 export async function confirmOverwrite(conflicts: readonly Conflict[]): Promise<boolean> {
   const answer = await $dialog.confirm({
@@ -121,10 +128,7 @@ export async function confirmOverwrite(conflicts: readonly Conflict[]): Promise<
     title: '다른 곳에서 먼저 수정된 항목이 있습니다',
     html:
       dialogParagraph('이 화면을 여는 동안 아래 항목이 다른 내용으로 저장되었습니다.') +
-      dialogTable(
-        conflicts.map(({ label, theirs, mine }) => [label, shown(theirs, mine), shown(mine, theirs)]),
-        ['항목', '저장된 내용', '지금 화면의 내용'],
-      ) +
+      listConflicts(conflicts, ['항목', '저장된 내용', '지금 화면의 내용']) +
       dialogSpacedParagraph('지금 화면의 내용으로 저장하시겠습니까?'),
     ok: '이 내용으로 저장',
     cancel: '취소',

@@ -46,6 +46,12 @@ const displayValue = (name: keyof OrderFields, { [name]: value }: OrderFields) =
         : value
 
 type Name = keyof OrderFields
+export const conflictOf = (name: Name, theirs: OrderFields, mine: OrderFields): Conflict => ({
+  label: LABELS[name],
+  theirs: displayValue(name, theirs),
+  mine: displayValue(name, mine),
+})
+
 const ADDRESSES: Name[][] = [
   ['address', 'addressnum', 'addressdetail'],
   ['address2', 'addressnum2', 'address2detail'],
@@ -85,10 +91,5 @@ export function mergeFields(base: OrderFields, mine: OrderFields, theirs: OrderF
       if (!conflicts.includes(name)) conflicts.push(name)
     }
   }
-  const conflictOf = (name: Name): Conflict => ({
-    label: LABELS[name],
-    theirs: displayValue(name, theirs),
-    mine: displayValue(name, mine),
-  })
-  return { merged, conflicts: conflicts.map(conflictOf), base: next }
+  return { merged, conflicts: conflicts.map((name) => conflictOf(name, theirs, mine)), base: next }
 }

@@ -98,6 +98,25 @@ test('an unsaved quantity is not invoiced', async () => {
   expect([question.mock.calls.length, sent[0].products]).toMatchObject([2, [{ quantity: 3 }]])
 })
 
+test('edits that a simultaneous save of a colleague has undone are offered once more', async () => {
+  vi.useFakeTimers()
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  const order = await open()
+  const storedBefore = stored
+  Object.assign(order.fields, { email: 'a@b.kr', delivery_status: '5' })
+  await order.save()
+  stored = { ...stored, email: 'a@b.kr', delivery_status: 5 }
+  await vi.advanceTimersByTimeAsync(2000)
+  // The colleague's program had read the order before.
+  stored = { ...storedBefore, address: '서울 종로구', delivery_status: 1 }
+  await vi.advanceTimersByTimeAsync(200_000)
+  vi.useRealTimers()
+  expect(question).toHaveBeenCalledOnce()
+  expect(question.mock.lastCall![0].html).toMatch(/이메일.*a@b\.kr/)
+  expect(sent).toHaveLength(2)
+  expect(sent[1]).toMatchObject({ email: 'a@b.kr', address: '서울 종로구', delivery_status: 1 })
+})
+
 test('a save stores the edits and keeps the changes by others', async () => {
   const order = await open()
   order.fields.phone1 = '010-3333-4444'

@@ -19,10 +19,10 @@ import { lineOfStored } from '@/core/order/line-sources'
 import { mergeFields } from '../../shared/merge-fields'
 import { orderKind, type OrderKind } from '../../shared/order-kind'
 import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
-import { toSentLines } from '../../shared/sent-lines'
 import { updateSetItems } from '../../shared/set-items'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { keepEdits } from './kept-edits'
+import { contentOf, restoreLostOrderEdits, type OrderContent } from './lost-edits'
 import { mergeLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from '../../shared/order-fields'
@@ -63,7 +63,7 @@ export interface OrderStoring {
   screen: 'order-detail' | 'rental-detail'
   failed: string
 }
-type Stored = ReturnType<typeof comparable>
+type Stored = OrderContent
 
 /** Saves all editable fields of an order. */
 const wholeOrder: OrderStoring = {
@@ -102,8 +102,7 @@ const flagsIn = ({
   hasRentalProduct,
 })
 const linesOf = (products: StoredLine[]) => products.map(lineOfStored)
-/** The order as it would be sent, for comparing two versions. */
-const comparable = ({ fields, lines }: Editable) => ({ ...fields, lines: toSentLines(lines, 'stored') })
+const comparable = ({ fields, lines }: Editable) => contentOf(fields, lines)
 
 /**
  * The stored order that the page shows, with its edits. All regions read and write `fields` and `lines`. Each region loads
@@ -283,20 +282,37 @@ export function createOrder(
 
   async function store(): Promise<boolean> {
     let sent: Stored | null = null
+    let before = current.value
+    let lines = order.lines
     const compare = async () => {
       const now = await fetchOrder()
       return { now: now.order, conflicts: mergeStored(now) }
     }
-    return saveCompared(compare, async ({ now }, request) => {
+    const isStored = await saveCompared(compare, async ({ now }, request) => {
       // The first request did arrive: any difference was typed since.
       if (sent && JSON.stringify(base.value) === JSON.stringify(sent)) return true
+      before = current.value
       sent = comparable(order)
+      lines = [...order.lines]
       const reply = await storing.send(order.id, sent, now, base.value, request)
       // Input typed during the request is an edit of the version that is now stored.
       current.value = base.value = sent
       showStockWarnings(reply?.stockWarnings)
       return true
     })
+    if (isStored && sent && storing === wholeOrder)
+      restoreLostOrderEdits({
+        id: order.id,
+        before,
+        content: sent,
+        lines,
+        send: (...edited) => storing.send(order.id, ...edited),
+        onRestored() {
+          notify.orderUpdated()
+          void load()
+        },
+      })
+    return isStored
   }
 
   return order

@@ -1,0 +1,39 @@
+import { $dialog } from '../dialogs/dialog'
+import { showFailure } from '../dialogs/failure'
+import { session } from '../session/session'
+
+/** First a colleague who was saving at the same moment has finished, then the server has executed late requests. */
+const CHECKS_AFTER_MS = [3000, 3 * 60_000]
+const latestSaves = new Map<string, object>()
+
+type Question = Pick<Parameters<typeof $dialog.confirm>[0], 'title' | 'text' | 'html' | 'width'>
+
+/**
+ * A record is stored as a whole, so of two simultaneous saves the later one undoes the edits of the other. After a save, this checks
+ * twice whether edits are lost. `findLost` returns the question that offers to store them again, or null.
+ */
+export function restoreLostEdits(
+  record: string,
+  findLost: () => Promise<Question | null>,
+  storeAgain: () => Promise<unknown>,
+): void {
+  const save = {}
+  latestSaves.set(record, save)
+  const { number } = session
+  const isObsolete = () => latestSaves.get(record) !== save || session.number !== number
+  async function check() {
+    if (isObsolete()) return
+    const question = await findLost()
+    if (!question || isObsolete()) return
+    // The user decides once.
+    latestSaves.delete(record)
+    const answer = await $dialog.confirm({ kind: 'warning', ok: '다시 저장', focus: 'none', ...question })
+    if (answer !== 'ok') return
+    await storeAgain().catch((error) => showFailure(error, '다시 저장하지 못했습니다.'))
+  }
+  for (const delay of CHECKS_AFTER_MS)
+    setTimeout(
+      () => check().catch((error: Error) => console.error('저장된 내용 확인 실패:', error.message)),
+      delay,
+    )
+}
