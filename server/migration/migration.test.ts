@@ -19,7 +19,7 @@ async function upload(path: string, field: string, headers: string[], rows: unkn
   return (await ask(`POST /${path}`, form)).data
 }
 
-test('imported orders add their customers and do not change the stock', async () => {
+test('imported orders add their customers and change only the stock of concentrators', async () => {
   const { records } = scope()
   registerUnit(scope(), { number: 'M-1', name: '이관 발생기', kind: '가정용' })
   const strips = records.first('stock_items', { bcode: '8800000000011' })!
@@ -55,6 +55,11 @@ test('imported orders add their customers and do not change the stock', async ()
     oxy_rental_name: '이관이',
     oxy_rental_start: '2025-03-03',
   })
+  const inStock = () => records.first('stock_items', { bcode: 'M-1' })!.all_quantity
+  expect(inStock()).toBe(0)
+  const rented = records.first('orders', { name: '이관이' })!
+  collect(scope(), rented, records.list('order_lines', { order_id: rented.num }), {})
+  expect(inStock()).toBe(1)
 })
 
 test('stock is added to what is there, and logged', async () => {
@@ -344,7 +349,8 @@ test('past orders keep several items and scrapped devices, and a device goes to 
 
   // The same device in a stock list does not count twice.
   await upload('uploadStockExcel', 'stock', ['품목명', '바코드', '수량'], [['옛 발생기', 'M-11', 1]])
-  expect(records.first('stock_items', { bcode: 'M-11' })!.all_quantity).toBe(1)
+  const inStock = (bcode: string) => records.first('stock_items', { bcode })!.all_quantity
+  expect([inStock('M-11'), inStock('M-14')]).toEqual([0, 1])
 })
 
 test('columns are mapped by name, and names must be texts', async () => {

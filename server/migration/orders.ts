@@ -3,7 +3,7 @@ import { wholeNumber } from '@bridge/imports/person'
 import type { FieldsOf } from '@bridge/imports/read-records'
 import { ORDER_SHEET, splitCells, withNotes } from '@bridge/imports/sheets'
 import { importRows, without, type Call, type Records, type Route, type Row, type Scope } from '../engine'
-import { addHistory, clientOf, isRented, setUnitState, unitOf } from '../effects'
+import { addHistory, changeItem, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
 import { writeLines } from '../orders/lines'
 
@@ -46,13 +46,21 @@ function linesOf(records: Records, fields: Fields, target: string): Row[] {
 
 const startOf = (order: Row): string => order.rental_start ?? order.oxygen_start ?? order.orderdate ?? ''
 
+/** Sets the customer and the stock of a concentrator. `order`: null if it is in the store. */
+function moveUnit(scope: Scope, number: string, order: Row | null): void {
+  setUnitState(scope.records, number, order)
+  const item = scope.records.first('stock_items', { bcode: number })
+  const about = { reason: '주문서 이관', customer: order?.name, order: order?.num }
+  if (item) changeItem(scope, item.num, { quantity: order ? 0 : 1 }, about, true)
+}
+
 /** Rents an order's concentrators to its customer, unless a later order has them. */
 function handOver(scope: Scope, order: Row, lines: Row[]): void {
   const { records } = scope
   for (const unit of lines.flatMap(({ options }) => options.bcode).map((code) => unitOf(records, code))) {
     const holder = unit && isRented(unit) ? records.get('orders', unit.order_id) : undefined
     if (!unit || (isRented(unit) && (!holder || startOf(holder) >= startOf(order)))) continue
-    setUnitState(records, unit.oxy_number, order)
+    moveUnit(scope, unit.oxy_number, order)
     const about = { notes: '주문서 이관', day: startOf(order) }
     if (holder) addHistory(scope, unit.oxy_number, '해제', { ...about, customer: holder.name })
     addHistory(scope, unit.oxy_number, '대여', { ...about, customer: order.name, rental: order.rental_id })
@@ -65,14 +73,14 @@ function takeBack(scope: Scope, collected: ReadonlyMap<string, string>): void {
     const unit = unitOf(scope.records, number)
     const holder = unit && isRented(unit) ? scope.records.get('orders', unit.order_id) : undefined
     if (!holder || startOf(holder) >= day) continue
-    setUnitState(scope.records, number, null)
+    moveUnit(scope, number, null)
     addHistory(scope, number, '회수', { customer: holder.name, notes: '주문서 이관', day })
   }
 }
 
 const GOODS = ['product_name', 'product_category', 'product_bcode', 'product_quantity']
 
-/** Adds a past order from another program. The stock stays unchanged, because it was counted after these goods had left. */
+/** Adds a past order from another program. The stock of other goods than concentrators stays unchanged, because it was counted after they had left. */
 function takeOver(scope: Scope, row: Fields): Row {
   const { records } = scope
   const { order_type = '', delivery_status, delivery_method, rental_start, oxygen_start } = row
