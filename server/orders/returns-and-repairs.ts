@@ -75,7 +75,7 @@ function list(call: Call, kind: Kind, search: unknown): Row {
 const isNumber = (line: Row, number: unknown) => !!number && String(itemNumber(line)) === String(number)
 
 /** Items of a set have neither number nor code. */
-function isSameItem(one: Row, other: Row): boolean {
+export function isSameItem(one: Row, other: Row): boolean {
   if (itemNumber(one) || itemNumber(other)) return isNumber(one, itemNumber(other))
   const names = ({ code, product_set_id, set_item_id, ...line }: Row) =>
     code || [product_set_id, set_item_id, lineName(line)].join()

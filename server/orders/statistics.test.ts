@@ -37,13 +37,20 @@ test('revenue and payments agree on every chart, also after extensions and cance
   await ask('POST /registerReturnOrders', { original_order_id: chairs, return_products: [returned] })
   const [{ return_id }] = server.as().records.list('sale_returns')
   await ask('POST /changeReturnOrderStatus', { return_order_id: return_id, return_status: 3 })
+  // After a return, its line is deleted from the order.
+  const table = place(9_000, {}, { name: '탁자', b_product_id: 78 })
+  const returnedTable = { b_product_id: 78, name: '탁자', quantity: 1, buyprice: 9_000 }
+  await ask('POST /registerReturnOrders', { original_order_id: table, return_products: [returnedTable] })
+  const { return_id: second } = server.as().records.list('sale_returns').at(-1)!
+  await ask('POST /changeReturnOrderStatus', { return_order_id: second, return_status: 4 })
+  await ask(`PUT /order/${table}`, { products: [{ name: '무료 배송', quantity: 1, buyprice: 0 }] })
   const cancelled = place(500_000)
   await pay(cancelled, 500_000)
   await ask('POST /cancelOrder', { orderId: cancelled })
 
   const { data } = await ask('GET /statistics/dashboard', { year: today.slice(0, 4) })
-  expect(data.kpi).toMatchObject({ todayRevenue: 215_000, todayOrders: 3 })
-  expect(data.revenueTrend).toMatchObject([{ total_amount: 215_000, total_count: 3 }])
+  expect(data.kpi).toMatchObject({ todayRevenue: 215_000, todayOrders: 4 })
+  expect(data.revenueTrend).toMatchObject([{ total_amount: 215_000, total_count: 4 }])
   expect(data.collectionStatus).toMatchObject([{ billed_amount: 215_000, collected_amount: 117_000 }])
   expect(data.topCompanies).toEqual([{ company_name: '새솔의원', total_amount: 215_000 }])
   expect(data.topProducts).toContainEqual({ product_name: '의자', total_quantity: 1 })

@@ -1,5 +1,6 @@
 import { dayText, type Call, type Route, type Row } from '../engine'
 import { GOODS_ARE_BACK } from '../effects'
+import { isSameItem } from './returns-and-repairs'
 import { lineName } from './summary'
 
 /** Orders that count: neither cancelled nor in the trash. */
@@ -42,23 +43,29 @@ const inDays = `(day between ?1 and ?2 or day = ?3)`
 /** Fields for the labels of periods. */
 const dayFields = `day, cast(substr(day, 6, 2) as integer) as month, ${week} as week, centername as company_name`
 
-/** Returned goods on the day of their order, with negative quantities and amounts. */
+/**
+ * Returned goods on the day of their order, with negative quantities and amounts. Those whose lines were deleted from the order are
+ * missing in its amount already.
+ */
 const readReturned = (call: Call, days: string[]): Row[] =>
   call.records
     .query(
-      `select ${dayFields}, rest from (select orderdate as day, centername, request.rest
+      `select ${dayFields}, original_order_id, rest from (select orderdate as day, centername, original_order_id, request.rest
          from sale_returns request join orders on orders.num = original_order_id
          where return_status >= ${GOODS_ARE_BACK} and request.deleted_at is null and ${valid}) where ${inDays}`,
       days,
     )
-    .flatMap(({ products = [], ...day }) =>
-      products.map((product: Row) => {
-        const total_quantity = -Math.abs(Number(product.quantity) || 0)
+    .flatMap(({ products = [], original_order_id: order_id, ...day }) => {
+      const lines = call.records.list('order_lines', { order_id, quantity: { from: 1 } })
+      return products.map((product: Row) => {
+        const ordered = lines.filter((line) => isSameItem(line, product))
+        const left = ordered.reduce((sum, { quantity }) => sum + quantity, 0)
+        const total_quantity = -Math.min(left, Math.abs(Number(product.quantity) || 0))
         const total_amount = total_quantity * (Number(product.buyprice) || 0)
         const names = { product_name: lineName(product), category: product.name }
         return { ...day, ...names, total_quantity, total_amount, total_count: 0, collected_amount: 0 }
-      }),
-    )
+      })
+    })
 
 /** Sums by day and partner, for the requested days and for today. */
 function readMoney(call: Call): { asked: Row[]; today: Row[] } {
