@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { startForTest, type TestServer } from '../../../server/testing/server'
-import { $globalState } from '@/core'
+import { $dialog, $globalState } from '@/core'
 import { issueDocument, type Papers } from '../issuing'
 import type { BulkIssuanceRow } from '../screens'
 import { clearCancelled } from './clear-cancelled'
 import { bulkClaims, isIssued, rowOf, splitRow, type BulkKind, type BulkRow } from './bulk-rows'
 import { blankSettings } from './bulk-paper'
 import { issueRows } from './issue-rows'
+import { useBulkIssuance } from './useBulkIssuance'
 
 declare const window: Window & { happyDOM: { setURL(url: string): void } }
 let server: TestServer
@@ -180,4 +182,20 @@ test('cash receipts cover the patient’s share; an empty item name becomes the 
   expect(await issue(rows)).toMatchObject({ issued: 1 })
   const itemName = '가정용 산소발생기 임대료, 휴대용 산소발생기 임대료'
   expect(journal()).toMatchObject([{ totalAmount: '32000', identityNum: '5201011234567', itemName }])
+})
+
+test('cash receipts without an identity number are named and not issued', async () => {
+  const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const offered = claims(2)
+  Object.assign(offered[1], { phone: '', residentNumber: '' })
+  const bulk = effectScope().run(() => useBulkIssuance(offered, () => {}))!
+  bulk.setKind('cashReceipt')
+  bulk.selectAll()
+  await bulk.issue()
+  expect(alert).toHaveBeenCalledExactlyOnceWith(
+    'warning',
+    '식별번호 없음',
+    expect.stringMatching(/1건.*\n환자2$/),
+  )
+  expect(journal()).toEqual([])
 })

@@ -10,6 +10,7 @@ import {
   showFailure,
   withBusyDialog,
 } from '@/core'
+import { digitsOf } from '@/core/text/digits'
 import { today } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import { createLine, type InvoiceLine } from '../claim/invoice-lines'
@@ -235,18 +236,25 @@ export const byName = (dir: 'asc' | 'desc') => ({ key: 'name', dir, by: ({ claim
 
 type Run = Pick<BulkIssuance['state'], 'kind' | 'settings'>
 
+/** Names rows that can't be issued. False: there are none. */
+async function refuseRows(rows: readonly BulkRow[], title: string, fault: string): Promise<boolean> {
+  if (!rows.length) return false
+  const names = rows.slice(0, 10).map(({ claim }) => claim.name)
+  const text = `${fault} 항목이 ${rows.length}건 있습니다.\n${names.join(', ')}${rows.length > 10 ? ' 등' : ''}`
+  await $dialog.alert('warning', title, text)
+  return true
+}
+
 async function confirmRun(rows: readonly BulkRow[], { kind, settings }: Run): Promise<boolean> {
   if (kind === 'cashReceipt' && settings.tradeType === '취소거래') {
     const text = '이미 발행한 현금영수증은 각 청구의 [발행 취소]로 취소해주세요.'
     await $dialog.alert('warning', '취소거래', text)
     return false
   }
-  const free = rows.filter((row) => amountsOf(row).total <= 0).map(({ claim }) => claim.name)
-  if (free.length) {
-    const names = free.slice(0, 10).join(', ') + (free.length > 10 ? ' 등' : '')
-    await $dialog.alert('warning', '금액 없음', `금액이 0원인 항목이 ${free.length}건 있습니다.\n${names}`)
-    return false
-  }
+  const free = rows.filter((row) => amountsOf(row).total <= 0)
+  if (await refuseRows(free, '금액 없음', '금액이 0원인')) return false
+  const anonymous = kind === 'cashReceipt' ? rows.filter(({ buyer }) => !digitsOf(buyer.number)) : []
+  if (await refuseRows(anonymous, '식별번호 없음', '식별번호(전화, 주민번호)가 없는')) return false
   if (!(await confirmOwnRents(rows))) return false
   const day = kind === 'taxInvoice' ? await confirmWriteDates(rows.map(({ writeDate }) => writeDate)) : ''
   if (day === null) return false
