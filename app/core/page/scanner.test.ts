@@ -73,9 +73,60 @@ test('a scan into a field is reported and the field restored; fast typing is no 
   expect([field.value, onScan.mock.calls]).toEqual(['3', [['8801234567890']]])
   type('01012345678', 80)
   field.dataset.takesScans = ''
-  type('9', 5)
   type('OXY-001', 5)
-  expect([field.value, onScan.mock.calls.length]).toEqual(['3010123456789OXY-001', 1])
+  expect([field.value, onScan.mock.calls.length]).toEqual(['OXY-001', 1])
+})
+
+test.each([
+  ['a button', '<button></button>', '', false],
+  ['a table row', '<table><tbody><tr tabindex="0"></tr></tbody></table>', '', false],
+  ['a text field', '<input value="메모 ">', '메모 OXY-H-0007', true],
+  ['a search box', '<input role="searchbox" value="OXY-H-0006">', 'OXY-H-0007', true],
+  ['a barcode field', '<p data-takes-scans><input value="OXY-H-0006"></p>', 'OXY-H-0007', true],
+  ['an amount', '<input data-amount value="12,000">', '12,000', false],
+  ['a list', '<select><option>전체</option><option>O</option></select>', '전체', false],
+])('a scan into %s', (_, html, value, isEnterKept) => {
+  document.body.innerHTML = html
+  const target = document.querySelector<HTMLInputElement>('input, select, button, tr')!
+  target.addEventListener('keydown', ({ key }) => {
+    if (target.matches('input') && key !== 'Enter') target.value += key
+    if (target.matches('select') && key === 'O') target.value = 'O'
+  })
+  expect([scan('OXY-H-0007', target), target.value ?? '']).toEqual([isEnterKept, value])
+})
+
+test('a search box gets the scanned letters in Hangul mode, too', () => {
+  const search = document.querySelector('input')!
+  search.role = 'searchbox'
+  search.value = 'ㅐㅌㅛ-0007'
+  for (const code of ['KeyO', 'KeyX', 'KeyY', 'Minus', 'Digit0', 'Digit0', 'Digit0', 'Digit7']) {
+    const typed = { key: 'Process', code, shiftKey: code.startsWith('Key'), isComposing: true }
+    search.dispatchEvent(new KeyboardEvent('keydown', { ...typed, bubbles: true }))
+  }
+  scan('', search)
+  expect(search.value).toBe('OXY-0007')
+})
+
+test('keys at the speed of a person reach their button', () => {
+  const button = document.querySelector('button')!
+  const kept = ['O', 'X', 'Y', ' ', 'Enter'].map((key) => {
+    vi.advanceTimersByTime(90)
+    return scan('', button, key)
+  })
+  expect(kept).toEqual([true, true, true, true, true])
+  expect(scan('H-1', button)).toBe(false)
+})
+
+test('a listener hears nothing while it is covered', () => {
+  const onScan = vi.fn()
+  let isActive = false
+  attach({ onScan, inFields: true, isActive: () => isActive })
+  const targets = [document.body, document.querySelector('input')!]
+  for (const target of targets) scan('8801234567890', target)
+  expect(onScan).not.toHaveBeenCalled()
+  isActive = true
+  for (const target of targets) scan('8801234567890', target)
+  expect(onScan).toHaveBeenCalledTimes(2)
 })
 
 test('a scan into a list restores the chosen option', () => {

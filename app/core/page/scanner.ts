@@ -1,5 +1,8 @@
 /** Barcode scanners type like a keyboard, only much faster. One detector listens for the whole page. */
 
+// Registers its listener first: it notes what a request follows from, also for scans.
+import '../http/operation'
+
 export interface ScannerSettings {
   /** Shortest code that counts as a scan. */
   minLength?: number
@@ -14,7 +17,9 @@ export interface ScannerSettings {
    * Also detect scans typed into a field, and restore the field's value. Fields marked `data-takes-scans` keep the
    * scan.
    */
-  inFields?: boolean | (() => boolean)
+  inFields?: boolean
+  /** False pauses the listener, for instance while another window covers it. */
+  isActive?: () => boolean
   onScan: (code: string) => void
   onReject?: (reason: ScanFault) => void
 }
@@ -31,78 +36,97 @@ export function judgeRun(
   return tookMs / length > limits.maxMsPerCharacter ? 'too-slow' : null
 }
 
-function isEditable(target: EventTarget | null): boolean {
-  if (!(target instanceof HTMLElement)) return false
-  if (target.isContentEditable) return true
-  if (target instanceof HTMLInputElement)
-    return !['button', 'checkbox', 'radio', 'submit', 'reset', 'file', 'range', 'color'].includes(target.type)
-  return target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement
-}
+type TextField = HTMLInputElement | HTMLTextAreaElement
+const isTextField = (target: EventTarget | null): target is TextField =>
+  target instanceof HTMLTextAreaElement ||
+  (target instanceof HTMLInputElement &&
+    !['button', 'checkbox', 'radio', 'submit', 'reset', 'file', 'range', 'color'].includes(target.type))
+
+const isEditable = (target: EventTarget | null) =>
+  isTextField(target) ||
+  target instanceof HTMLSelectElement ||
+  (target instanceof HTMLElement && target.isContentEditable)
 
 /** Longest time between two characters of a scanner. Fast typists need twice as long. */
 const MAX_SCANNER_GAP_MS = 50
-
+/** Longest pause within a scan, on a busy machine. */
+const MAX_PAUSE_MS = 300
 const MIN_SCAN_LENGTH = 6
+/** On buttons and rows nobody types, so that short codes are recognised, too. */
+const MIN_LENGTH_ON_BUTTONS = 3
+/** Amounts have fewer digits than the shortest product code. */
+const MIN_LENGTH_IN_AMOUNTS = 8
 
-/** Characters that followed each other at a scanner's speed. */
-const quickKeys = { count: 0, last: -Infinity }
-function countQuickKeys({ key, timeStamp, ctrlKey, metaKey, altKey }: KeyboardEvent) {
-  if ((key.length > 1 && key !== 'Process') || ctrlKey || metaKey || altKey) return
-  quickKeys.count = timeStamp - quickKeys.last <= MAX_SCANNER_GAP_MS ? quickKeys.count + 1 : 1
-  quickKeys.last = timeStamp
-}
-if (typeof document !== 'undefined') document.addEventListener('keydown', countQuickKeys, true)
-
-/** Whether a scanner sent this Enter, as the end of a code. */
-export const endsScan = ({ timeStamp }: KeyboardEvent) =>
-  quickKeys.count >= MIN_SCAN_LENGTH && timeStamp - quickKeys.last <= MAX_SCANNER_GAP_MS
-
-/** Milliseconds since the last typed character. */
-export const timeSinceTyping = () => performance.now() - quickKeys.last
-
-/** Characters typed into a field. `held`: its value before; `quick`: number of characters at a scanner's speed. */
+/** Characters typed without a pause. `quick`: how many of them came at a scanner's speed. */
 interface Burst {
-  field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
-  held: string
   code: string
   quick: number
-  last: number
+  target: EventTarget | null
+  /** The field's value before. */
+  held: string
 }
 let burst: Burst | null = null
+let lastTyped = -Infinity
+/** The Enter of the latest scan. */
+let scanEnd: KeyboardEvent | undefined
 
-function detectInField(event: KeyboardEvent, settings: Required<ScannerSettings>) {
-  const { target: field, timeStamp } = event
-  const isText = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-  // In a list, the first characters choose another option.
-  if (
-    !(isText || field instanceof HTMLSelectElement) ||
-    event.isComposing ||
-    field.closest('[data-takes-scans]')
-  )
-    return
-  if (burst?.field !== field || timeStamp - burst.last > settings.quietMs) burst = null
-  const character = characterOf(event)
-  if (character) {
-    burst ??= { field, held: field.value, code: '', quick: 0, last: -Infinity }
-    if (timeStamp - burst.last <= MAX_SCANNER_GAP_MS) burst.quick++
-    burst.code += character
-    burst.last = timeStamp
-  } else if (settings.endKeys.includes(event.key) && burst) {
-    const { held, code, quick } = burst
-    burst = null
-    // A busy page may delay some keys.
-    if (code.length < settings.minLength || quick < 0.7 * code.length) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    field.value = held
-    field.dispatchEvent(new Event(isText ? 'input' : 'change', { bubbles: true }))
-    settings.onScan(code)
+/** Milliseconds since the last typed character. */
+export const timeSinceTyping = () => performance.now() - lastTyped
+
+/** Whether a scanner sent this Enter, as the end of a code. */
+export const endsScan = (event: KeyboardEvent) => event === scanEnd
+
+/** The typed character. In Hangul mode a scanner's letters arrive as jamo, so they are read from `code`. */
+function characterOf({ key, code, shiftKey }: KeyboardEvent): string {
+  if (/^[ -~]$/.test(key)) return key
+  if (key.length > 1 && key !== 'Process') return ''
+  if (code === 'Minus') return '-'
+  const [, letter = '', digit = ''] = /^(?:Key([A-Z])|(?:Digit|Numpad)(\d))$/.exec(code) ?? []
+  return digit || (shiftKey ? letter : letter.toLowerCase())
+}
+
+/** Follows the typed characters and recognises the Enter of a scan. */
+function followTyping(event: KeyboardEvent): Burst | null {
+  const { key, target, timeStamp } = event
+  const pause = timeStamp - lastTyped
+  if (key.length === 1 || (key === 'Process' && event.code !== 'Enter')) {
+    lastTyped = timeStamp
+    if (!burst || pause > MAX_PAUSE_MS) burst = { code: '', quick: 0, target: null, held: '' }
+    else if (pause <= MAX_SCANNER_GAP_MS && !event.repeat) burst.quick++
+    // A window may open within a scan.
+    if (burst.target !== target) Object.assign(burst, { target, held: (target as TextField).value })
+    burst.code += characterOf(event)
+    return null
   }
+  // During Hangul composition the first Enter only ends the syllable.
+  if (key !== 'Enter' || event.isComposing) return null
+  const scan = burst
+  burst = null
+  const length = isEditable(target) ? MIN_SCAN_LENGTH : MIN_LENGTH_ON_BUTTONS
+  // A busy page may delay some keys.
+  if (!scan || pause > MAX_PAUSE_MS || scan.code.length < length || scan.quick < 0.7 * (scan.code.length - 1))
+    return null
+  scanEnd = event
+  return scan
+}
+
+function withhold(event: KeyboardEvent) {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function write(field: TextField | HTMLSelectElement, text: string) {
+  if (field.value === text) return
+  field.value = text
+  field.dispatchEvent(new Event(isTextField(field) ? 'input' : 'change', { bubbles: true }))
 }
 
 /** Only the last entry is active; null settings pause scanning. Removing it activates the one before. */
 const attached: { settings: Required<ScannerSettings> | null }[] = []
-const activeSettings = () => attached[attached.length - 1]?.settings
+function activeSettings() {
+  const settings = attached.at(-1)?.settings
+  return settings?.isActive() ? settings : null
+}
 let run = ''
 let startedAt = 0
 let lastAt = 0
@@ -119,30 +143,14 @@ function finish() {
   else settings.onScan(code)
 }
 
-/** The typed character. In Hangul mode a scanner's letters arrive as jamo, so they are read from `code`. */
-function characterOf(event: KeyboardEvent): string {
-  if (/^[ -~]$/.test(event.key)) return event.key
-  const letter = /^Key([A-Z])$/.exec(event.code)?.[1] ?? ''
-  return event.key.length === 1 ? (event.shiftKey ? letter : letter.toLowerCase()) : ''
-}
-
-function onKeydown(event: KeyboardEvent) {
-  const settings = activeSettings()
-  if (!settings || event.ctrlKey || event.altKey || event.metaKey) return
-  if (isEditable(event.target)) {
-    const { inFields } = settings
-    if (typeof inFields === 'function' ? inFields() : inFields) detectInField(event, settings)
-    return
-  }
+/** Collects keys for the listener while no field has the focus. */
+function collect(event: KeyboardEvent, settings: Required<ScannerSettings>) {
   const ends = settings.endKeys.includes(event.key)
   const character = ends ? '' : characterOf(event)
   // Enter and the space bar press the focused button, unless a scan is in progress.
   if (!run && (ends || character === ' ')) return
   if (!ends && !character) return
-  if (settings.swallowKeys) {
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  }
+  if (settings.swallowKeys) withhold(event)
   if (ends) return finish()
   lastAt = event.timeStamp
   if (!run) startedAt = lastAt
@@ -151,9 +159,34 @@ function onKeydown(event: KeyboardEvent) {
   timer = setTimeout(finish, settings.quietMs)
 }
 
+/**
+ * A scan replaces the text of search boxes and barcode fields, and is added to that of other text fields. It changes no
+ * amount and no list, and presses nothing.
+ */
+function onKeydown(event: KeyboardEvent) {
+  if (event.ctrlKey || event.altKey || event.metaKey) return
+  const field = event.target as TextField | HTMLSelectElement
+  const scan = followTyping(event)
+  const settings = activeSettings()
+  if (!isEditable(field)) {
+    if (settings) collect(event, settings)
+    if (scan || (burst?.quick && burst.code.trim())) withhold(event)
+    return
+  }
+  if (!scan || field.isContentEditable) return
+  const takesScans = field.closest('[data-takes-scans]')
+  const isHeard = settings?.inFields && !takesScans && scan.code.length >= settings.minLength
+  const isAmount = field.closest('[data-amount]') && scan.code.length >= MIN_LENGTH_IN_AMOUNTS
+  if (isHeard || isAmount || field instanceof HTMLSelectElement) {
+    withhold(event)
+    write(field, scan.held)
+    if (isHeard) settings.onScan(scan.code)
+  } else if (takesScans || field.role === 'searchbox') write(field, scan.code)
+}
+if (typeof document !== 'undefined') addEventListener('keydown', onKeydown, true)
+
 function push(settings: Required<ScannerSettings> | null): () => void {
   const entry = { settings }
-  if (!attached.length) document.addEventListener('keydown', onKeydown, true)
   attached.push(entry)
   run = ''
   return () => {
@@ -161,7 +194,6 @@ function push(settings: Required<ScannerSettings> | null): () => void {
     if (index < 0) return
     attached.splice(index, 1)
     run = ''
-    if (!attached.length) document.removeEventListener('keydown', onKeydown, true)
   }
 }
 
@@ -175,6 +207,7 @@ export const barcodeScannerDetector = {
       endKeys: ['Enter'],
       swallowKeys: false,
       inFields: false,
+      isActive: () => true,
       onReject: () => {},
       ...settings,
     }),

@@ -27,7 +27,7 @@ export function createOrderForm(options: {
   const client = draft.client_data_obj
   moveProposedDays(draft, todayInKorea())
 
-  const lines = useOrderLines(draft)
+  const lines = useOrderLines(draft, () => submission.saving.value !== null)
   const scanner = useScanner(lines.handleScan)
   const customer = useCustomer(draft)
   const claims = useClaimCopy(draft, lines)

@@ -20,7 +20,7 @@ import ScannedProducts from './ScannedProducts.vue'
 const bulleted = (matches: ScannedItem[]) => matches.map((match) => `• ${nameOfMatch(match)}`).join('\n')
 
 /** Adds and removes lines, handles scans and computes totals. */
-export function useOrderLines(draft: OrderDraft) {
+export function useOrderLines(draft: OrderDraft, isSaving = () => false) {
   const lines = draft.store_products
   const addedHooks: ((line: OrderLine) => void)[] = []
   const changedHooks: (() => void)[] = []
@@ -62,10 +62,15 @@ export function useOrderLines(draft: OrderDraft) {
     return append(line)
   }
 
+  const refuseScan = () =>
+    void $toast.error('바코드 스캔 실패', '저장 중이거나 저장된 주문서에는 품목을 추가할 수 없습니다.')
+
   /** Finds the scanned item and adds it. Several scans may be in progress at once. */
   async function handleScan(code: string): Promise<void> {
+    if (isSaving()) return refuseScan()
     try {
       const { data } = await ask('POST /ProductCodeMapping', { bcode: code })
+      if (isSaving()) return refuseScan()
       const matches = matchesOf(data)
       if (!matches.length) $toast.warning('등록되지 않은 바코드입니다', code)
       else if (matches.length === 1) addScan(matches[0], code)

@@ -1,7 +1,7 @@
-import { computed, onBeforeUnmount, reactive, ref } from 'vue'
-import { $dialog, ask, barcodeScannerDetector, refusalOf, showFailure, HttpError } from '@/core'
-import { topLayer } from '@/core/dialogs/layers'
+import { computed, reactive, ref } from 'vue'
+import { $dialog, ask, refusalOf, showFailure, HttpError } from '@/core'
 import { barcodeOf } from '../../catalogue/stock-item'
+import { takeScans } from '../../scans'
 import type { StoredItem } from './useItem'
 
 const silent = { silent: true }
@@ -62,19 +62,12 @@ export function useBarcode(item: StoredItem) {
     await $dialog.alert('success', '등록 완료', message || '바코드가 등록되었습니다.')
   }
 
-  // The keys of a scan must never reach a field or button, where they would change a price or count.
-  const detach = barcodeScannerDetector.attach({
-    minLength: 8,
-    swallowKeys: true,
-    inFields: true,
-    async onScan(code) {
-      if (!isListening.value || isBusy.value || topLayer()?.kind === 'message') return
-      isBusy.value = true
-      await handleScan(code).finally(() => (isBusy.value = false))
-      scanned.value = ''
-    },
-  })
-  onBeforeUnmount(detach)
+  takeScans(async (code) => {
+    if (!isListening.value || isBusy.value) return
+    isBusy.value = true
+    await handleScan(code).finally(() => (isBusy.value = false))
+    scanned.value = ''
+  }, 8)
 
   async function deleteBarcode() {
     const bcode = current.value

@@ -169,9 +169,9 @@ export function useProductList() {
     detach = barcodeScannerDetector.attach({
       minLength: 8,
       swallowKeys: true,
-      // Also in the search box, where a new scan replaces the last one.
-      inFields: () => !isCovered(),
-      onScan: (code) => void (isCovered() || (shown.value.search = code)),
+      inFields: true,
+      isActive: () => !isCovered(),
+      onScan: (code) => void (shown.value.search = code),
     })
   })
   onDeactivated(() => detach?.())
