@@ -3,6 +3,7 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import DataTable from './DataTable.vue'
+import TypedCell from './TypedCell.vue'
 import { useList, type List, type ListOptions } from './useList'
 
 enableAutoUnmount(afterEach)
@@ -89,6 +90,21 @@ test('an empty list shows whether it is loading, failed or has no rows', async (
   await list.find('.StateBlock button').trigger('click')
   await flushPromises()
   expect(list.text()).toContain('주문이 없습니다.')
+})
+
+test('a telephone number stays selected when its field shows it without hyphens', async () => {
+  const [row] = people
+  const list = { isSaving: false, edit: vi.fn() } as unknown as List<typeof row>
+  const column = { key: 'phone', label: '연락처', type: 'phone' } as const
+  const cell = mount(TypedCell<typeof row>, {
+    props: { list, row, column, editing: true },
+    attachTo: document.body,
+  })
+  const input = cell.find('input')
+  input.element.select()
+  await input.trigger('focus')
+  const { value, selectionStart, selectionEnd } = input.element
+  expect([value, selectionStart, selectionEnd]).toEqual(['01012345678', 0, 11])
 })
 
 test('only rows near the visible part are rendered', () => {
