@@ -108,3 +108,14 @@ test('many records become one PDF, and failed ones are named', async () => {
     left: 0,
   })
 })
+
+test('Tab leads to the fields of a sheet, where typing replaces the text', async () => {
+  const name = inWindow('[aria-label=고객명]')
+  await inWindow('button').first().focus()
+  for (let keys = 0; keys < 20; keys++) {
+    if (await name.evaluate((field) => field === document.activeElement)) break
+    await page.keyboard.press('Tab')
+  }
+  await page.keyboard.insertText('제갈민')
+  expect(await name.innerText()).toBe('제갈민')
+})
