@@ -135,6 +135,18 @@ test('scans follow the rules of the picker, and only added items are reported', 
   expect(told).toHaveBeenCalledTimes(3)
 })
 
+test('an order that is being saved takes no more scans, not even one whose item is still looked up', async () => {
+  const refused = vi.spyOn($toast, 'error').mockReturnValue(undefined as never)
+  const { draft, lines, submission } = open()
+  const early = lines.handleScan('880001')
+  submission.saving = ''
+  await Promise.all([early, lines.handleScan('880003')])
+  expect([draft.store_products, refused.mock.calls.map(([title]) => title)]).toEqual([
+    [],
+    ['바코드 스캔 실패', '바코드 스캔 실패'],
+  ])
+})
+
 test('the size of a copied line can be changed', async () => {
   const products = [{ id: 5, b_product_id: strips.num, quantity: 1, bcode: strips.bcode }]
   const { draft } = open({ order: { name: '김하늘' }, products } as never)
