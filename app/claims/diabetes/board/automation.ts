@@ -44,6 +44,8 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
       const busy = $dialog.busy('자동화 대상 확인 중...', '청구 대상 환자를 확인하고 있습니다.')
       await diabetesOrders.whole().finally(() => busy.close())
     }
+    // If a colleague has sent one claim of an order, its row changes to the other one.
+    await claimLog.load('diabetes')
     const patients = diabetesOrders.rows.filter(isWaiting)
     if (!patients.length) {
       await alertNoPatients('위임내역등록·청구등록 단계의 건이 없습니다.')

@@ -5,6 +5,10 @@ import { claimLog } from '../../run/claim-log'
 import { acceptedClaimIds } from '../../run/stored-results'
 import { diabetesRow, isSamePatient } from './rows'
 
+/** Claims that the insurer has, or may have, according to the log. */
+const attemptedClaimIds = () =>
+  (['accepted', 'unknown', 'sending'] as const).flatMap((state) => claimLog.recordsOf('diabetes', state))
+
 /** The company's diabetes orders, with their claims. */
 const orders = claimOrders({
   type: 'diabetes',
@@ -14,16 +18,18 @@ const orders = claimOrders({
     return { claims: data, patientType: recipientCustomerType ?? '' }
   },
   rows(orders, known) {
-    const sent = acceptedClaimIds('diabetes')
-    return orders.map((order) => diabetesRow(order, known.get(order.num), sent))
+    const accepted = acceptedClaimIds('diabetes')
+    const attempted = new Set([...accepted, ...attemptedClaimIds()])
+    return orders.map((order) => diabetesRow(order, known.get(order.num), accepted, attempted))
   },
 })
 export const diabetesOrders = Object.assign(orders, { setPatientType })
 
-// Another computer has sent a claim.
+// Another computer sends or has sent a claim.
 watch(
-  () => claimLog.recordsOf('diabetes', 'accepted').join(),
+  () => attemptedClaimIds().join(),
   () => orders.change((_, claims) => claims),
+  { flush: 'sync' },
 )
 
 export function useDiabetesOrders() {

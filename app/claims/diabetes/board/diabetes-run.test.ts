@@ -22,6 +22,7 @@ let server: Parameters<typeof fakeServer>[0]
 let asked: ReturnType<typeof fakeServer>
 let tasks: ClaimTask[]
 let questions: ConfirmOptions[]
+let failures: object[]
 const offered = vi.fn()
 const prewarmNhis = vi.fn(async () => ({ success: true }))
 
@@ -36,7 +37,7 @@ beforeEach(() => {
     insulin_type: '투여',
   })
   claims = new Map([11, 12, 13].map((order) => [order, [claim(order - 10)]]))
-  ;[tasks, questions] = [[], []]
+  ;[tasks, questions, failures] = [[], [], []]
   offered.mockClear()
   prewarmNhis.mockClear()
   globalMessageSystem.setUserId('staff')
@@ -59,7 +60,7 @@ beforeEach(() => {
     'POST /getRentalList': () => ({ rentals: [...claims.keys()].map((num) => ({ num })), totalPages: 1 }),
     'GET /diabetesClaimData/:orderId': ({ orderId }) => ({ data: claims.get(Number(orderId)) }),
     'PUT /diabetesClaimStatus/:num': () => ({}),
-    ...failureList().answers,
+    ...failureList(failures).answers,
   }
   asked = fakeServer(server)
 })
@@ -100,6 +101,22 @@ test('a sent claim keeps its stage, and is sent again only after a question', as
   expect(questions).toMatchObject([{ title: '이미 공단에 보낸 청구 2건' }])
   expect(tasks).toHaveLength(2)
 })
+
+test.each(['접수 확인됨', '접수 여부 모름'])(
+  'if a colleague has sent one of an order’s claims (%s), the other one is offered and sent',
+  async (outcome) => {
+    claims.get(11)!.push({ ...claims.get(11)![0], num: 4, continuous_glucose: 1 })
+    await skipTimers(diabetesOrders.load())
+    failures.push({
+      patient_id: 11,
+      failure_reason: `[diabetes-claim 1] ${outcome}`,
+      created_at: '2026-03-02 10:00:00',
+    })
+    await skipTimers(runDiabetesClaimAutomation())
+    expect(offered.mock.calls).toEqual([[[11, 12, 13]]])
+    expect([questions, tasks.map(({ rental_info }) => rental_info.claim_data_id)]).toEqual([[], [4, 2]])
+  },
+)
 
 test('a stage that could not be saved is saved later, unless the claim is completed by then', async () => {
   await skipTimers(diabetesOrders.load())

@@ -47,9 +47,11 @@ function sentText(claims: readonly DiabetesClaim[], sent: ReadonlySet<number>): 
 export function diabetesRow(
   order: RentalListRow,
   known: OrderClaims | undefined,
-  sent: ReadonlySet<number>,
+  accepted: ReadonlySet<number>,
+  /** Also contains claims that are being sent, or whose outcome is unknown. */
+  attempted = accepted,
 ): DiabetesRow {
-  const claim = known ? currentClaim(known.claims, ({ num }) => sent.has(num)) : null
+  const claim = known ? currentClaim(known.claims, ({ num }) => attempted.has(num)) : null
   return {
     id: order.num,
     name: order.name ?? '',
@@ -61,7 +63,7 @@ export function diabetesRow(
     claims: known?.claims ?? null,
     claim,
     patientType: known?.patientType ?? '',
-    sent: sentText(known?.claims ?? [], sent),
+    sent: sentText(known?.claims ?? [], accepted),
     stage: claim ? diabetesStageOf(claim) : known ? NOT_ENTERED : '',
   }
 }
