@@ -152,6 +152,21 @@ describe('consistency', () => {
       ['본인부담금(100,000)과 청구액(950,000)의 합이 실구입액(1,000,000)과 다릅니다'],
     ],
     [
+      'amounts for another patient type',
+      'assistance',
+      {
+        assistance_device_category: '전동휠체어',
+        base_amount: 2360000,
+        actual_purchase_amount: 2360000,
+        personal_amount: 0,
+        claim_amount: 2360000,
+      },
+      { eligibility: '일반' },
+      [
+        '저장된 청구액(2,360,000)·본인부담금(0)이 자격유형(일반)으로 계산한 금액(2,124,000·236,000)과 다릅니다',
+      ],
+    ],
+    [
       'a claim above what was paid',
       'assistance',
       { actual_purchase_amount: 1000000, claim_amount: 1100000, base_amount: 1050000 },

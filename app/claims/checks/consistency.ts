@@ -1,6 +1,7 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { digitsOf } from '@/core/text/digits'
 import type { AnyClaim, ClaimKind } from '../kinds'
+import { checkAssistiveClaimAmount } from '../assistive/claim-amount'
 import { isSensorClaim } from '../diabetes/record'
 import { KIND_OF, sidesOf, type Side } from '../oxygen/sides'
 import { OXYGEN_PATIENT_TYPES } from '../oxygen/stages'
@@ -149,7 +150,11 @@ function checkDiabetes(claim: DiabetesClaim, context: ClaimValidationContext, re
   }
 }
 
-function checkAssistance(claim: AssistiveClaim, { today }: ClaimValidationContext, report: Report): void {
+function checkAssistance(
+  claim: AssistiveClaim,
+  { eligibility, today }: ClaimValidationContext,
+  report: Report,
+): void {
   const paid = parseAmount(claim.actual_purchase_amount)
   const own = parseAmount(claim.personal_amount)
   const claimed = parseAmount(claim.claim_amount)
@@ -160,6 +165,13 @@ function checkAssistance(claim: AssistiveClaim, { today }: ClaimValidationContex
   if (claimed !== null && paid !== null && own !== null && own + claimed !== paid)
     report(
       `본인부담금(${won(own)})과 청구액(${won(claimed)})의 합이 실구입액(${won(paid)})과 다릅니다`,
+      '금액오류',
+    )
+  // After a change of the patient type, the claim keeps its amounts.
+  const amounts = eligibility ? checkAssistiveClaimAmount({ ...claim }, { patientType: eligibility }) : null
+  if (amounts?.ready && amounts.matchesSaved === false)
+    report(
+      `저장된 청구액(${won(claimed ?? 0)})·본인부담금(${won(own ?? 0)})이 자격유형(${eligibility})으로 계산한 금액(${won(amounts.insurerAmount)}·${won(amounts.patientAmount)})과 다릅니다`,
       '금액오류',
     )
   const { prescription_date: prescribed, purchase_date: bought } = claim
