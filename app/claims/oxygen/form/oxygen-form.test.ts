@@ -202,8 +202,8 @@ test('a claim cannot be deleted while it is being sent', async () => {
   expect(rows).toHaveLength(2)
 })
 
-test('recognised dates are marked, and those computed from them too', async () => {
-  rows = []
+/** Opens the form and fills it in from a prescription. */
+async function readPrescription() {
   const read = {
     '산소치료 처방기간': '2026-03-05 ~ 2027-03-04',
     '처방전 발행일': '2026-03-01',
@@ -222,10 +222,32 @@ test('recognised dates are marked, and those computed from them too', async () =
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(new Blob(['x'], { type: 'image/png' })))
   const form = createClaimForm(7, null, notify)
   await vi.waitFor(() => expect(form.phase).toBe('ready'))
-  form.setReceiptType('가정용')
+  form.claim.receiptType ||= '가정용'
   const prescriptions = effectScope().run(() => usePrescription(form))!
   await vi.waitFor(() => expect(prescriptions.prescriptions).toHaveLength(1))
   await prescriptions.read()
+  return form
+}
+
+test.each([
+  [
+    'keeps its period and count',
+    null,
+    { homeCount: '14차', homeStartDate: '2026-04-01', homeOxygenNumber: 'H-1' },
+  ],
+  ['becomes a first cycle', 'ok', { homeCount: '1차', homeStartDate: '2026-03-05', homeOxygenNumber: '' }],
+] as const)('a new prescription on a later claim needs a decision: it %s', async (_, answer, expected) => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+  const april = { home_start_date: '2026-04-01', home_end_date: '2026-04-30', home_oxygen_number: 'H-1' }
+  rows = [claim(2, { receipt_type: '가정용', home_count: '14차', ...april }), claim(1, march)]
+  const form = await readPrescription()
+  expect(question.mock.lastCall![0].text).toContain('14차(2026-04-01 ~ 04-30)')
+  expect(form.claim).toMatchObject({ startDate: '2026-03-05', endDate: '2027-03-04', ...expected })
+})
+
+test('recognised dates are marked, and those computed from them too', async () => {
+  rows = []
+  const form = await readPrescription()
   const days = ['oxygenDate', 'startDate', 'endDate', 'homeStartDate', 'homeEndDate'] as const
   expect(days.map((name) => [form.claim[name] !== '', form.marks[name]])).toEqual(
     days.map(() => [true, 'ai']),

@@ -10,6 +10,8 @@ import {
   SPECIALIST_CLEARED,
   usePrescriptions,
 } from '../../form/usePrescriptions'
+import { countLabel } from '../history'
+import { periodText } from '../picker/claim-choice'
 import { readPrescription } from '../prescription'
 import { GAS_RESULTS, SATURATION_RESULTS, type OxygenClaimForm } from '../record'
 import { clearSide, usageEnd } from '../sides'
@@ -43,20 +45,51 @@ export function usePrescription(form: ClaimFormState) {
     return async () => {
       const { claim } = form
       if (!(await confirmPatient(claim.residentNumber, found.residentNumber)) || claim !== form.claim) return
+      const isFirst = await isFirstCycle(found)
+      if (claim !== form.claim) return
       const isCleared = clearOldSpecialist(claim, found)
-      fill(found)
+      fill(found, isFirst)
       await reportReview(testResultReview)
       if (isCleared) await showOcrResult('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
     }
   }
 
-  /** A prescription starts a new first cycle, so fields of the earlier cycle are cleared. */
-  function fill(found: Partial<OxygenClaimForm>) {
+  /** A prescription starts a new first cycle. In the middle of a series, that would claim some days twice. */
+  async function isFirstCycle({ startDate }: Partial<OxygenClaimForm>): Promise<boolean> {
+    const { claim, history, selectedId, sides } = form
+    const isInSeries = history.some(({ id }) => id !== selectedId)
+    if (!isInSeries || !sides.some((side) => claim[`${side}StartDate`])) return true
+    if (!startDate) return false
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: '새 처방의 1차 청구로 바꿀까요?',
+      text: `이 청구는 ${countLabel(claim)}(${periodText(claim)})입니다.\n바꾸면 사용기간이 처방 시작일(${startDate})부터 다시 시작하고, 청구차수·계약기간·기기번호도 새로 채워집니다.`,
+      ok: '1차로 바꾸기',
+      cancel: '처방 정보만 입력',
+      focus: 'cancel',
+    })
+    return answer === 'ok'
+  }
+
+  /** For a first cycle, the fields of the earlier cycle are replaced. */
+  function fill(found: Partial<OxygenClaimForm>, isFirst: boolean) {
     const { claim } = form
     const before = { ...claim }
     const start = found.startDate
-    Object.assign(claim, { issuanceType: '최초' }, found)
+    Object.assign(claim, found)
     if (start && !found.endDate) claim.endDate = periodEnd(start, 12)
+    if (isFirst) beginCycle(start)
+    // Values computed from recognised dates are marked too.
+    const names = (Object.keys(claim) as (keyof OxygenClaimForm)[]).filter(
+      (name) => claim[name] && (found[name] || claim[name] !== before[name]),
+    )
+    form.marks = Object.fromEntries(names.map((name) => [name, 'ai']))
+    if (names.some((name) => name in GAS_RESULTS || name in SATURATION_RESULTS)) form.sections.tests = true
+  }
+
+  function beginCycle(start: string | undefined) {
+    const { claim } = form
+    claim.issuanceType = '최초'
     if (start) for (const side of ['home', 'mobile'] as const) clearSide(claim, side)
     if (!claim.receiptType) form.setReceiptType(form.orderedType())
     for (const side of form.sides) {
@@ -67,12 +100,6 @@ export function usePrescription(form: ClaimFormState) {
       claim[`${side}Count`] ||= '1차'
       claim[`${side}OxygenNumber`] ||= form.devices[side]
     }
-    // Values computed from recognised dates are marked too.
-    const names = (Object.keys(claim) as (keyof OxygenClaimForm)[]).filter(
-      (name) => claim[name] && (found[name] || claim[name] !== before[name]),
-    )
-    form.marks = Object.fromEntries(names.map((name) => [name, 'ai']))
-    if (names.some((name) => name in GAS_RESULTS || name in SATURATION_RESULTS)) form.sections.tests = true
   }
 
   async function reportReview(review?: { status?: string; reasons?: string[] } | null) {
