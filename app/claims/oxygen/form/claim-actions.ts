@@ -4,10 +4,17 @@ import { claimDeletion } from '../../form/claim-deletion'
 import { ensureSaved } from '../../form/ensure-saved'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { storeStage } from '../../run/stage'
+import { periodText, usagePeriods } from '../picker/claim-choice'
+import type { OxygenClaimForm } from '../record'
 import { alignStage } from '../stages'
 import type { ClaimNotifier } from '../../form/claim-notifier'
 import type { ClaimFormState } from './oxygen-form'
 import TypeChangeForm from './TypeChangeForm.vue'
+
+function endsBefore(claim: OxygenClaimForm, day: string): boolean {
+  const periods = usagePeriods(claim)
+  return periods.length > 0 && periods.every(({ end }) => end < day)
+}
 
 /** Operations on stored claims. They take effect at once and keep unsaved input. */
 export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
@@ -65,12 +72,27 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
     form.announce()
   }
 
-  /** Changes the type of the patient and of all claims that are not complete. */
+  /** Gives a claim back the type and stage that the form shows. */
+  async function restore({ id, claim, typeChangedOn }: HistoryEntry): Promise<boolean> {
+    try {
+      const type = { patientType: claim.patientType, subTypeChangedDate: typeChangedOn || null }
+      await ask('PUT /oxygenClaimPatientType/:num', { num: id, ...type }, { silent: true })
+      if (claim.status) await storeStage('oxygen', { num: id, status: claim.status }, { silent: true })
+      return true
+    } catch (error) {
+      console.error('자격유형 복원 실패:', (error as Error).message)
+      return false
+    }
+  }
+
+  /** Changes the type of the patient, and of open claims unless they ended before the chosen day. */
   async function setRecipientType(patientType: string): Promise<void> {
     const from = form.facts.patientType || form.claim.patientType
     if (patientType === from) return
     const chosen = await askDay(from, patientType, '(일괄 변경)')
     if (!chosen) return
+    // The server changes all open claims. Some get their present state back, which may have changed since the form was opened.
+    await form.refresh()
     try {
       const change = { patientType, subTypeChangedDate: chosen.day }
       await ask('PUT /recipientPatientType/:orderId', { orderId, ...change })
@@ -78,7 +100,12 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
       return showFailure(error, '환자 유형 변경 실패', '환자 유형 변경 중 오류가 발생했습니다.')
     }
     form.facts.patientType = patientType
+    const left: HistoryEntry[] = []
     for (const entry of form.history.filter(({ claim }) => claim.status !== '청구완료')) {
+      if (endsBefore(entry.claim, chosen.day)) {
+        if (!(await restore(entry))) left.push(entry)
+        continue
+      }
       patch(entry, { patientType })
       entry.typeChangedOn = chosen.day
       const stage = alignStage(entry.claim.status, patientType)
@@ -87,6 +114,14 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
     if (form.selectedId === null) form.claim.patientType = patientType
     notify.patientTypeChanged(patientType)
     form.announce()
+    if (!left.length) return
+    const names = left.map(({ claim }) =>
+      [countLabel(claim), periodText(claim), claim.patientType, claim.status].join(' · '),
+    )
+    await form.refresh()
+    const text =
+      '변경일 전에 끝난 청구인데 자격유형이 함께 바뀌었습니다. 아래 자격유형과 단계로 직접 되돌려주세요.'
+    await $dialog.alert('warning', '되돌리지 못한 청구가 있습니다', [text, ...names].join('\n'))
   }
 
   const remove = claimDeletion(form, {

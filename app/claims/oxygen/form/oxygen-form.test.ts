@@ -268,3 +268,39 @@ test('the first claim of a new order is for the order’s devices', async () => 
   await vi.waitFor(() => expect(form.phase).toBe('ready'))
   expect(form.claim).toMatchObject({ receiptType: '가정용', homeOxygenNumber: 'H-1', mobileCount: '' })
 })
+
+test('a new patient type leaves claims that ended before the day of the change as they were', async () => {
+  const open = { receipt_type: '가정용', patient_type: '일반', status: '청구등록' }
+  rows = [
+    claim(3, { ...open, home_start_date: '2026-03-01', home_end_date: '2026-03-31' }),
+    claim(2, { ...open, home_start_date: '2026-02-01', home_end_date: '2026-02-28' }),
+    claim(1, { ...open, home_start_date: '2026-01-01', home_end_date: '2026-01-31', home_count: '1차' }),
+  ]
+  const change = (num: number, fields: object) =>
+    (rows = rows.map((row) => (row.num === num ? { ...row, ...fields } : row)))
+  fakeServer({
+    'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7 }, products: [] }),
+    'GET /automationFailure': () => ({ data: { failures: [] } }),
+    'PUT /recipientPatientType/:orderId': ({ patientType }) => {
+      rows = rows.map((row) => ({ ...row, patient_type: patientType, status: '서류준비' }))
+    },
+    'PUT /oxygenClaimPatientType/:num': ({ num, patientType }) => {
+      if (Number(num) === 1) throw refusal(500)
+      change(Number(num), { patient_type: patientType })
+    },
+    'PUT /oxygenClaimStatus/:num': ({ num, status }) => (change(Number(num), { status }), {}),
+  })
+  const form = createClaimForm(7, null, notify)
+  await vi.waitFor(() => expect(form.phase).toBe('ready'))
+  vi.spyOn($dialog, 'form').mockResolvedValue({ day: '2026-03-10' })
+  await claimActions(form, notify).setRecipientType('기초')
+  const states = [
+    ['기초', '서류준비'],
+    ['일반', '청구등록'],
+    ['기초', '서류준비'],
+  ]
+  expect(rows.map(({ patient_type, status }) => [patient_type, status])).toEqual(states)
+  expect(form.history.map((entry) => [entry.claim.patientType, entry.claim.status])).toEqual(states)
+  expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('1차 · 2026-01-01 ~ 01-31 · 일반 · 청구등록')
+})
