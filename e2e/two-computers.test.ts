@@ -83,10 +83,9 @@ test('changes of both users are stored, and their claim only once', async () => 
   await both(({ dialog }) =>
     dialog('청구 정보 입력').getByRole('button', { name: '등록', exact: true }).click(),
   )
-  const late = await findRefused('저장 완료', '이미 같은 청구가 있습니다')
+  await findRefused('저장 완료', '이미 등록된 청구가 있습니다')
   expect((await ask('GET /oxygenClaimData/1')).data).toHaveLength(1)
   await both(({ dialog }) => dialog('청구 정보 입력').getByTitle('닫기').click())
-  await late.dialog('입력 중인 청구를 닫을까요?').getByRole('button', { name: '닫기' }).click()
 })
 
 test('the rental is extended and paid once, and ends once', async () => {

@@ -47,6 +47,9 @@ export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Cla
 }
 type SendClaim<Claim> = (claim: Claim, id: number | null, request: EditRequest) => Promise<number>
 
+/** Within this time, a computer deletes its duplicate of a claim. */
+const SETTLED_MS = 2000
+
 /** Data from the server never overwrites unsaved input. */
 export function claimEditor<Claim extends object, Entry extends StoredClaim<Claim>, Answer>(how: {
   /** Requests the claims and everything else that the form needs. */
@@ -245,6 +248,9 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
         editor.selectedId = id
       }
       await refresh(isShown ? id : undefined)
+      // A colleague has created a claim at the same moment. If it is the same one, it is about to be deleted.
+      if (selectedId === null && editor.history.some((entry) => entry.id > id))
+        setTimeout(() => void refresh(), SETTLED_MS)
       return true
     } finally {
       editor.isSaving = false

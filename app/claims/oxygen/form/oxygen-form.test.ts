@@ -119,25 +119,59 @@ test('a conflict with a colleague needs a decision, again after a cancelled save
   expect(stored).toMatchObject({ doctorLicense: '111' })
 })
 
-test('a claim that a colleague has created meanwhile is not created again', async () => {
+const march = { receipt_type: '가정용', home_count: '3차', home_start_date: '2026-03-01' }
+const enterMarch = (form: Awaited<ReturnType<typeof open>>) =>
+  Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차', homeStartDate: '2026-03-01' })
+
+test.each([
+  [
+    'meanwhile',
+    () => {
+      rows = [claim(3, { ...march, disease_code: 'J449' }), ...rows]
+    },
+  ],
+  [
+    'at the same moment',
+    () => {
+      const both = [
+        claim(4, { ...march, tax_invoice: '1' }),
+        claim(3, { ...march, disease_code: 'J449' }),
+        ...rows,
+      ]
+      whileStoring = () => (rows = both)
+    },
+  ],
+])('if a colleague has created the same claim %s, the input moves to that claim', async (_, create) => {
   const form = await open()
   await form.startNew()
-  Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차', homeStartDate: '2026-03-01' })
-  rows = [claim(3, { receipt_type: '가정용', home_count: '3차', home_start_date: '2026-03-01' }), ...rows]
+  enterMarch(form).doctorLicense = '111'
+  create()
   expect(await form.save()).toBe(false)
-  expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('이미 같은 청구가 있습니다')
-  expect(form.claim.homeCount).toBe('3차')
+  expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('이미 등록된 청구가 있습니다')
+  expect(rows.map(({ num }) => num)).toEqual([3, 2, 1])
+  expect([form.selectedId, form.isTouched()]).toEqual([3, true])
+  expect(form.claim).toMatchObject({ diseaseCode: 'J449', doctorLicense: '111' })
 })
 
-test('if two people create the same claim at the same moment, the earlier one stays', async () => {
+test('an earlier claim is not entered again', async () => {
+  rows = [claim(3, march), ...rows]
   const form = await open()
   await form.startNew()
-  Object.assign(form.claim, { receiptType: '가정용', homeCount: '3차', homeStartDate: '2026-03-01' })
-  const same = { receipt_type: '가정용', home_count: '3차', home_start_date: '2026-03-01' }
-  whileStoring = () => (rows = [claim(4, { ...same, tax_invoice: '1' }), claim(3, same), ...rows])
+  enterMarch(form)
   expect(await form.save()).toBe(false)
   expect(vi.mocked($dialog.alert).mock.lastCall![1]).toBe('이미 같은 청구가 있습니다')
-  expect(rows.map(({ num }) => num)).toEqual([3, 2, 1])
+  expect(form.selectedId).toBeNull()
+})
+
+test('the duplicate of a colleague, who deletes it at that moment, disappears', async () => {
+  const form = await open()
+  await form.startNew()
+  enterMarch(form)
+  whileStoring = () => (rows = [claim(5, march), claim(4, march), ...rows])
+  expect(await form.save()).toBe(true)
+  expect(form.history.map(({ id }) => id)).toEqual([5, 4, 2, 1])
+  rows = rows.slice(1)
+  await vi.waitFor(() => expect(form.history.map(({ id }) => id)).toEqual([4, 2, 1]), 3000)
 })
 
 test('a new claim stays stored if the search for duplicates fails', async () => {

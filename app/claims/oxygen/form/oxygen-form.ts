@@ -14,6 +14,7 @@ import { dayOf } from '@/core/text/days'
 import { residentNumberOf } from '@/core/text/person'
 import type { ClaimNotifier } from '../../form/claim-notifier'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
+import { ClaimExistsError, mergeIntoExisting } from '../../form/existing-claim'
 import { askClaimPatient } from '../../patient'
 import { devicesOf } from '../devices'
 import { countLabel, findDuplicateClaim, newestFirst, type HistoryEntry } from '../history'
@@ -41,7 +42,7 @@ const PERIODS = [
 const backwardsPeriod = (claim: OxygenClaimForm) =>
   PERIODS.find(([start, end]) => claim[end] && claim[end] < claim[start])?.[2]
 
-/** The order already has the same claim, perhaps from a colleague. */
+/** The order already has the same claim. */
 class SameClaim extends Error {
   constructor(count: string) {
     super(
@@ -54,6 +55,11 @@ class SameClaim extends Error {
 export function createClaimForm(orderId: number, initialClaimId: number | null, notify: ClaimNotifier) {
   /** Prevents a reload caused by the form's own event. */
   let isAnnouncing = false
+
+  /** A new claim before any input, and the claims that existed then. */
+  let initial = { claim: blankClaim(), knownIds: [] as number[] }
+  const rememberNew = () =>
+    (initial = { claim: { ...editor.claim }, knownIds: editor.history.map(({ id }) => id) })
 
   const around = reactive({
     /** Fields filled in by text recognition ("ai") or by a new claim ("changed"). */
@@ -77,6 +83,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     entered() {
       around.marks = {}
       fillPerson()
+      if (editor.selectedId === null) rememberNew()
     },
     complete(claim) {
       claim.status ||= firstStageOf(claim.patientType)
@@ -151,6 +158,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
       marked.filter((name) => form.claim[name]).map((name) => [name, 'changed']),
     )
     editor.markSaved()
+    rememberNew()
   }
 
   async function startNew(): Promise<void> {
@@ -221,12 +229,15 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     try {
       const isStored = await editor.store((sent, id, request) => {
         const same = findDuplicateClaim(sent, form.history, id)
+        if (same && id === null && !initial.knownIds.includes(same.id))
+          throw new ClaimExistsError(same.claim, same.id)
         if (same) throw new SameClaim(countLabel(same.claim))
         return id === null ? create(sent) : change(id, sent, request)
       })
       if (!isStored) return false
     } catch (error) {
-      if (error instanceof SameClaim) await refuse('이미 같은 청구가 있습니다', error.message)
+      if (error instanceof ClaimExistsError) await mergeIntoExisting(editor, initial.claim, error)
+      else if (error instanceof SameClaim) await refuse('이미 같은 청구가 있습니다', error.message)
       else await showFailure(error, '저장 실패', '저장 중 오류가 발생했습니다.')
       return false
     }
@@ -247,7 +258,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const { data } = await ask('POST /oxygenClaimData', sent, { silent: true })
     const id = data.oxygenDataId
     const earlier = await deleteIfDuplicate(orderId, id, (others) => findDuplicateClaim(claim, others, null))
-    if (earlier) throw new SameClaim(countLabel(earlier.claim))
+    if (earlier) throw new ClaimExistsError(earlier.claim, earlier.id)
     await fileClaim(id, claim)
     return id
   }
