@@ -2,18 +2,18 @@ import { $dialog } from '../dialogs/dialog'
 import { showFailure } from '../dialogs/failure'
 import { session } from '../session/session'
 
-/** First a colleague who was saving at the same moment has finished, then the server has executed late requests. */
-const CHECKS_AFTER_MS = [3000, 3 * 60_000]
 const latestSaves = new Map<string, object>()
 
 type Question = Pick<Parameters<typeof $dialog.confirm>[0], 'title' | 'text' | 'html' | 'width'>
 
 /**
  * A record is stored as a whole, so of two simultaneous saves the later one undoes the edits of the other. After a save, this checks
- * twice whether edits are lost. `findLost` returns the question that offers to store them again, or null.
+ * at each of the `delays` in milliseconds whether edits are lost. `findLost` returns the question that offers to store them again, or
+ * null.
  */
 export function restoreLostEdits(
   record: string,
+  delays: readonly number[],
   findLost: () => Promise<Question | null>,
   storeAgain: () => Promise<unknown>,
 ): void {
@@ -31,7 +31,7 @@ export function restoreLostEdits(
     if (answer !== 'ok') return
     await storeAgain().catch((error) => showFailure(error, '다시 저장하지 못했습니다.'))
   }
-  for (const delay of CHECKS_AFTER_MS)
+  for (const delay of delays)
     setTimeout(
       () => check().catch((error: Error) => console.error('저장된 내용 확인 실패:', error.message)),
       delay,

@@ -3,7 +3,6 @@ import {
   $format,
   ask,
   dialogParagraph,
-  escapeHtml,
   listConflicts,
   restoreLostEdits,
   saveCompared,
@@ -40,6 +39,9 @@ interface Saved {
   onRestored: () => void
 }
 
+/** Later, a split or an undone extension may have removed the edits on purpose. */
+const CHECKS_AFTER_MS = [3000, 15_000]
+
 /** Offers to save edits once more if the order has its earlier values again after a save. */
 export function restoreLostOrderEdits({ id, before, content, lines, send, onRestored }: Saved): void {
   const savedLines = lineTexts(lines)
@@ -69,10 +71,10 @@ export function restoreLostOrderEdits({ id, before, content, lines, send, onRest
         ? { label: '품목', theirs: lineTexts(storedLines), mine: savedLines }
         : conflictOf(name, now, content),
     )
-    const text = `${content.name} (주문번호 ${id}): 다른 곳에서 저장한 내용이 덮어써서 아래 항목이 수정 전으로 돌아갔습니다.`
+    const text = `주문번호 ${id}: 다른 곳에서 저장한 내용이 덮어써서 아래 항목이 수정 전으로 돌아갔습니다.`
     return {
       title: '수정한 내용이 남아 있지 않습니다',
-      html: dialogParagraph(escapeHtml(text)) + listConflicts(values, ['항목', '현재 내용', '수정한 내용']),
+      html: dialogParagraph(text) + listConflicts(values, ['항목', '현재 내용', '수정한 내용']),
       width: '560px',
     }
   }
@@ -82,5 +84,5 @@ export function restoreLostOrderEdits({ id, before, content, lines, send, onRest
       if (lost.length) await send({ ...now, ...mine }, order, now, request)
       onRestored()
     })
-  restoreLostEdits(`order ${id}`, findLost, storeAgain)
+  restoreLostEdits(`order ${id}`, CHECKS_AFTER_MS, findLost, storeAgain)
 }
