@@ -60,8 +60,11 @@ export const REQUEST_LIFETIME_MS = 120_000
 /** A connection that breaks this soon ends the request on the server, too. */
 const QUICK_FAILURE_MS = 5000
 /** The server may still be working: the host, the browser or a gateway (504) has stopped waiting for it. */
-const isTimeout = ({ code, message, response }: HttpError) =>
-  code === 'ECONNABORTED' || message.endsWith('(timeout)') || response?.status === 504
+const isTimeout = ({ code, message, response, cause }: HttpError): boolean =>
+  code === 'ECONNABORTED' ||
+  message.endsWith('(timeout)') ||
+  response?.status === 504 ||
+  (cause instanceof HttpError && isTimeout(cause))
 /** When a request that fails now with `error` can't be executed any more. */
 export const latestExecution = (sentAt: number, error: unknown): number =>
   Date.now() - sentAt < QUICK_FAILURE_MS && !isTimeout(error as HttpError)

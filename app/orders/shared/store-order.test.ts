@@ -8,7 +8,7 @@ import { newSubmission, StillProcessingError, storeOrder, type OrderSubmission }
 let stored: Record<string, any>[]
 let trash: Record<string, any>[]
 let keepsKeys: boolean
-let answer: 'given' | 'lost' | 'lost with the order'
+let answer: 'given' | 'lost' | 'lost with the order' | 'late'
 let lastNumber = 0
 let question: MockInstance<typeof $dialog.confirm>
 const now = () => new Date(Date.now() + 9 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ')
@@ -16,6 +16,8 @@ const now = () => new Date(Date.now() + 9 * 3_600_000).toISOString().slice(0, 19
 function store({ order_key, ...order }: Record<string, any>) {
   const known = keepsKeys && stored.find((one) => one.order_key === order_key)
   if (known) return { orderId: known.num, existing: true }
+  // The gateway has passed the request on.
+  if (answer === 'late') throw refusal(504, '')
   if (answer !== 'lost with the order')
     stored.push({ num: ++lastNumber, created_at: now(), ...order, ...(keepsKeys && { order_key }) })
   if (answer !== 'given') throw networkError()
@@ -139,6 +141,16 @@ test('a slow server gets an order again only after the timeout', async () => {
   answer = 'given'
   await send(submission)
   expect(stored).toHaveLength(1)
+})
+
+test('after a gateway timeout an order is not sent again while the server may still store it', async () => {
+  keepsKeys = false
+  answer = 'late'
+  const submission = newSubmission()
+  await expect(send(submission)).rejects.toThrow()
+  answer = 'given'
+  await expect(send(submission)).rejects.toThrow(StillProcessingError)
+  expect(stored).toHaveLength(0)
 })
 
 test('after a refusal no order is searched for', async () => {

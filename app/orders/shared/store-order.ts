@@ -11,6 +11,7 @@ import {
   type HttpError,
 } from '@/core'
 import { serverNow } from '@/core/http/server-clock'
+import { latestExecution } from '@/core/http/write'
 import { linesText, mergeSent } from './merge-sent'
 import { textOf } from '@/core/order/order-record'
 import type { OrderLine } from '@/core/order/line'
@@ -54,7 +55,6 @@ export interface SubmittedOrder {
 
 /** A slow server responds within a minute. After this time the request is lost. */
 const TIMEOUT_MS = 120_000
-const DISCONNECT_MS = 5_000
 
 const silent = { silent: true }
 const isSameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -95,6 +95,7 @@ export async function storeOrder(
   recordAttempt(order, submission)
   Object.assign(submission, { sentAt: serverNow(), isCutShort: false })
   await keep()
+  const startedAt = Date.now()
   try {
     const request = { ...order, order_key: submission.key }
     const { existing, ...reply } = await ask('POST /order', request, { ...silent, timeout: TIMEOUT_MS })
@@ -106,7 +107,7 @@ export async function storeOrder(
     }
   } catch (error) {
     if (!isOutcomeUnknown(error)) submission.sent = null
-    submission.isCutShort = serverNow() - submission.sentAt < DISCONNECT_MS
+    submission.isCutShort = latestExecution(startedAt, error) <= Date.now()
     throw error
   }
   // An earlier request has arrived, perhaps with older input.
