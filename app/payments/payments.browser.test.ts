@@ -242,6 +242,31 @@ test("a failed withdrawal can't be repeated for a former member", async () => {
   await page.keyboard.press('Escape')
 })
 
+test('a failed withdrawal is repeated after a question, if the member has a later one', async () => {
+  const fields = { member_id: 'W1', member_name: '김하늘', req_amt: 41_000 }
+  const { records } = server.as()
+  records.add('cms_withdrawals', { ...fields, withdraw_date: '20260205', message_no: '91000001', status: 2 })
+  records.add('cms_withdrawals', { ...fields, withdraw_date: '20260212', message_no: '91000002', status: 1 })
+  await open('cms-withdrawal')
+  const window = dialog('CMS 출금 관리')
+  const amount = window.getByRole('textbox', { name: /^출금 금액/ }).first()
+  const repeat = async (answer: string) => {
+    await window
+      .getByRole('row', { name: /91000001/ })
+      .getByRole('button', { name: '재등록' })
+      .click()
+    const question = dialog('실패한 뒤에 등록된 출금이 있습니다')
+    await question.getByRole('row', { name: /2026-02-12.*41,000원.*출금완료/ }).waitFor()
+    await question.getByRole('button', { name: answer, exact: true }).click()
+    await question.waitFor({ state: 'detached' })
+  }
+  await repeat('취소')
+  expect(await amount.inputValue()).toBe('')
+  await repeat('재등록')
+  await expect.poll(() => amount.inputValue()).toBe('41,000')
+  await page.keyboard.press('Escape')
+})
+
 test('the tabs of the bank service do not wait for its response', async () => {
   server.next('GET /barobill/getBarobillInfo', { late: 3000 })
   await page.reload()
