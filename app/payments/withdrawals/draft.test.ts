@@ -96,7 +96,7 @@ test('a draft considers registered and cancelled withdrawals, and members who pa
     ['new', null, '2025-03-12', '03', false],
   ])
   expect(buildDraftNotice(draft, rows)).toBe(
-    '3명의 금액을 지난 출금에서 가져왔습니다. 이번 달에 이미 등록된 3명은 목록에서 뺐습니다. 지난 출금을 취소한 2명은 체크를 꺼 두었습니다. 출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(2개 날짜).',
+    '3명의 금액을 지난 출금에서 가져왔습니다. 이번 달에 이미 등록된 3명은 목록에서 뺐습니다. 지난 출금을 취소한 2명은 체크를 꺼 두었습니다. 그 전 출금과 금액이 다른 1명은 금액을 확인해주세요. 출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(2개 날짜).',
   )
   expect(buildDraftNotice(draft, [])).toBe('이번 달에 이미 등록된 3명은 목록에서 뺐습니다.')
   expect(buildDraftNotice(draft, rows, { hasAgreedDays: true })).toContain('신청서에 지정한 날이나 지난번에')
@@ -106,4 +106,64 @@ test('a draft considers registered and cancelled withdrawals, and members who pa
   expect(
     [true, false].map((knowsDays) => /남아 있지/.test(buildDraftNotice(draft, bare, { knowsDays }))),
   ).toEqual([true, false])
+})
+
+test('without an agreed day, the proposed day does not drift when weekends move withdrawals', () => {
+  const member = { member_id: 'M', member_name: '김하늘', status: 1 }
+  const withdrawals: CmsWithdrawal[] = [drawn('M', '20250110')]
+  for (let number = 1; number < 24; number++) {
+    const month = new Date(Date.UTC(2025, number)).toISOString().slice(0, 7)
+    const workdays = Array.from({ length: 28 }, (_, date) => `${month}-${String(date + 1).padStart(2, '0')}`)
+      .filter((day) => new Date(day).getUTCDay() % 6)
+      .map((day) => ({ day, until: '' }))
+    const [{ withdrawDate }] = draftRows([member], buildDraft(withdrawals.slice(-3), month), month, workdays)
+    withdrawals.push(drawn('M', withdrawDate.replaceAll('-', '')))
+  }
+  const dates = withdrawals.map(({ withdraw_date }) => withdraw_date.slice(6))
+  expect([...new Set(dates)].sort()).toEqual(['10', '11', '12'])
+})
+
+test.each<[string, CmsWithdrawal[], missed: boolean]>([
+  ['paid as usual', [drawn('M', '20250210'), drawn('M', '20250310')], false],
+  ['failed this month', [drawn('M', '20250210'), drawn('M', '20250310', 2)], true],
+  ['failed this month and repeated', [drawn('M', '20250310', 2), drawn('M', '20250317', 0)], false],
+  ['last month failed, repeated this month', [drawn('M', '20250210', 2), drawn('M', '20250305')], true],
+  [
+    'last month failed, repeated this month next to its own',
+    [drawn('M', '20250210', 2), drawn('M', '20250305'), drawn('M', '20250310', 0)],
+    false,
+  ],
+  [
+    'last month failed and was repeated there',
+    [drawn('M', '20250210', 2), drawn('M', '20250217'), drawn('M', '20250310')],
+    false,
+  ],
+])('a registered member may lack a month: %s', (_, withdrawals, missed) => {
+  const draft = buildDraft(withdrawals, '2025-03')
+  expect([draft.registered.has('M'), draft.missed.has('M')]).toEqual([true, missed])
+})
+
+test('members without a rental are not proposed, and an amount that differs from the one before is marked', () => {
+  const members = ['double', 'corrected', 'left'].map((member_id) => ({
+    member_id,
+    member_name: '김하늘',
+    status: 1,
+  }))
+  const withdrawals = [
+    drawn('double', '20250110', 1, 26_000),
+    drawn('double', '20250210', 1, 52_000),
+    drawn('corrected', '20250209', 4, 520_000),
+    drawn('corrected', '20250210', 1, 52_000),
+    drawn('left', '20250210', 1, 52_000),
+  ]
+  const draft = buildDraft(withdrawals, '2025-03')
+  const rows = draftRows(members, draft, '2025-03', bankDays('10'), new Map(), new Set(['left']))
+  expect(rows.map((row) => [row.reqAmt, row.otherAmount, isProposed(row)])).toEqual([
+    [52_000, 26_000, true],
+    [52_000, null, true],
+    [52_000, null, false],
+  ])
+  expect(buildDraftNotice(draft, rows)).toContain(
+    '대여가 남아 있지 않은 1명은 체크를 꺼 두었습니다. 그 전 출금과 금액이 다른 1명은 금액을 확인해주세요.',
+  )
 })

@@ -10,6 +10,7 @@ const CANCELLED_WITHDRAWAL_STATUSES = [3, 4]
 const hasStatus = (statuses: readonly number[], { status }: CmsWithdrawal) =>
   statuses.includes(Number(status))
 const isRegistered = (withdrawal: CmsWithdrawal) => hasStatus(REGISTERED_WITHDRAWAL_STATUSES, withdrawal)
+const hasFailed = ({ status }: CmsWithdrawal) => Number(status) === 2
 const isCancelled = (withdrawal: CmsWithdrawal) => hasStatus(CANCELLED_WITHDRAWAL_STATUSES, withdrawal)
 
 const orderOf = ({ withdraw_date, message_no }: CmsWithdrawal) => `${withdraw_date} ${message_no}`
@@ -23,35 +24,54 @@ export const draftQueryRange = (month: string) => ({
 })
 
 export interface WithdrawalDraft {
-  /** The latest withdrawal of each member before the month. */
-  past: Map<string, CmsWithdrawal>
+  /** The withdrawals of each member before the month, newest first. */
+  past: Map<string, CmsWithdrawal[]>
   /** Members with a withdrawal in the month. */
   registered: Set<string>
+  /** Of these, members for whom a failed withdrawal may not have been repeated: they have paid one month less. */
+  missed: Set<string>
   /** Members whose withdrawal of the month was cancelled. They are not preselected. */
   cancelled: Set<string>
 }
 
 export function buildDraft(withdrawals: readonly CmsWithdrawal[], month: string): WithdrawalDraft {
-  const past = new Map<string, CmsWithdrawal>()
+  const past = new Map<string, CmsWithdrawal[]>()
   const registered = new Set<string>()
   const cancelled = new Set<string>()
+  /** Number of withdrawals of the month that have not failed. */
+  const counts = new Map<string, number>()
   for (const one of withdrawals) {
     const id = one.member_id
     if (!id) continue
     if (one.withdraw_date.startsWith(toBankDate(month))) {
       const group = isRegistered(one) ? registered : cancelled
       group.add(id)
-    } else if (!one.is_deleted && (!past.has(id) || isLaterRecord(one, past.get(id)!))) past.set(id, one)
+      if (isRegistered(one) && !hasFailed(one)) counts.set(id, (counts.get(id) ?? 0) + 1)
+    } else if (!one.is_deleted) past.set(id, [...(past.get(id) ?? []), one])
   }
-  return { past, registered, cancelled }
+  for (const all of past.values()) all.sort((one, other) => (isLaterRecord(one, other) ? -1 : 1))
+  const isMissed = (id: string) => {
+    const last = past.get(id)?.[0]
+    return (counts.get(id) ?? 0) < (last && hasFailed(last) ? 2 : 1)
+  }
+  const missed = new Set([...registered].filter(isMissed))
+  return { past, registered, missed, cancelled }
 }
 
 const dateOf = ({ withdraw_date }: CmsWithdrawal) => Number(withdraw_date.slice(6, 8)) || 0
 
+/** Weekends and holidays move a withdrawal by at most so many days. */
+const MAX_DELAY_DAYS = 5
+/** The usual day of the month: the earliest one shortly before that of the last withdrawal, which may have been moved. */
+function usualDateOf(past: readonly CmsWithdrawal[]): number {
+  const last = dateOf(past[0])
+  return Math.min(...past.map(dateOf).filter((date) => date <= last && date >= last - MAX_DELAY_DAYS))
+}
+
 /** The most common day of the month, of two the earlier one; 0 without past withdrawals. */
 export function mostUsedWithdrawDay({ past }: WithdrawalDraft): number {
   const counts = new Map<number, number>()
-  for (const one of past.values()) counts.set(dateOf(one), (counts.get(dateOf(one)) ?? 0) + 1)
+  for (const date of [...past.values()].map(usualDateOf)) counts.set(date, (counts.get(date) ?? 0) + 1)
   const [first] = [...counts].sort(([date, count], [other, its]) => its - count || date - other)
   return first?.[0] ?? 0
 }
@@ -69,13 +89,17 @@ export interface DraftRow {
   /** Date of the withdrawal that the amount comes from. */
   lastWithdrawDate: string
   lastCancelled: boolean
+  /** Amount of the withdrawal before the last one, if it was another: two months may have been drawn at once. */
+  otherAmount: number | null
+  /** No rental is left for which the member would pay. */
+  hasNoRental: boolean
 }
 
 export const monthOf = (day: string): string => day.slice(5, 7)
 
 /**
- * A row for each member without a withdrawal in the month. `agreedDays` come before the day of the last withdrawal, which may
- * have been moved past a weekend. Without a draft, a row has only the name.
+ * A row for each member without a withdrawal in the month. `agreedDays` come before the usual day. `unneeded`: members without a
+ * rental. Without a draft, a row has only the name.
  */
 export function draftRows(
   members: readonly CmsMember[],
@@ -83,19 +107,23 @@ export function draftRows(
   month: string,
   days: readonly BankDay[],
   agreedDays: ReadonlyMap<string, number> = new Map(),
+  unneeded: ReadonlySet<string> = new Set(),
 ): DraftRow[] {
   const usual = draft ? withdrawDateForDay(days, month, mostUsedWithdrawDay(draft)) : ''
   return members
     .filter(({ member_id }) => !draft?.registered.has(member_id))
     .map(({ member_id, member_name }) => {
-      const last = draft?.past.get(member_id)
+      const past = draft?.past.get(member_id) ?? []
+      const last = past.at(0)
       const lastDay = toDashDate(last?.withdraw_date)
       const agreed = draft && agreedDays.get(member_id)
       const withdrawDate = agreed
         ? withdrawDateForDay(days, month, agreed)
         : last
-          ? withdrawDateForDay(days, month, dateOf(last), isMonthEnd(lastDay))
+          ? withdrawDateForDay(days, month, usualDateOf(past), isMonthEnd(lastDay))
           : usual
+      const before = past.slice(1).find((one) => !isCancelled(one))
+      const isOther = before && Number(before.req_amt) !== Number(last?.req_amt)
       return {
         memberId: member_id,
         memberName: member_name,
@@ -105,12 +133,15 @@ export function draftRows(
         isDescTyped: false,
         lastWithdrawDate: lastDay,
         lastCancelled: !!draft?.cancelled.has(member_id) || (!!last && isCancelled(last)),
+        otherAmount: isOther ? Number(before.req_amt) : null,
+        hasNoRental: unneeded.has(member_id),
       }
     })
 }
 
 /** Preselected for registration. */
-export const isProposed = ({ reqAmt, lastCancelled }: DraftRow) => !!reqAmt && !lastCancelled
+export const isProposed = ({ reqAmt, lastCancelled, hasNoRental }: DraftRow) =>
+  !!reqAmt && !lastCancelled && !hasNoRental
 
 export function buildDraftNotice(
   draft: WithdrawalDraft | null,
@@ -124,6 +155,8 @@ export function buildDraftNotice(
   if (!rows.length) return left || ''
   const filled = rows.filter(({ reqAmt }) => reqAmt).length
   const cancelled = rows.filter(({ lastCancelled }) => lastCancelled).length
+  const unneeded = rows.filter(({ hasNoRental }) => hasNoRental).length
+  const changed = rows.filter(({ otherAmount }) => otherAmount !== null).length
   const dates = new Set(rows.flatMap(({ withdrawDate }) => withdrawDate || [])).size
   return [
     filled
@@ -131,6 +164,8 @@ export function buildDraftNotice(
       : `지난 ${DRAFT_LOOKBACK_MONTHS}개월간 등록된 출금이 없어 금액을 채우지 못했습니다.`,
     left,
     cancelled && `지난 출금을 취소한 ${cancelled}명은 체크를 꺼 두었습니다.`,
+    unneeded && `대여가 남아 있지 않은 ${unneeded}명은 체크를 꺼 두었습니다.`,
+    changed && `그 전 출금과 금액이 다른 ${changed}명은 금액을 확인해주세요.`,
     dates > 1 &&
       `출금일은 회원이 ${hasAgreedDays ? '신청서에 지정한 날이나 ' : ''}지난번에 걷던 날로 각각 채웠습니다(${dates}개 날짜).`,
     !dates &&
