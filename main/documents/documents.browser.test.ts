@@ -11,6 +11,7 @@ import type { Requests } from '@bridge'
 import { answer } from '../channels'
 import { closeHiddenWindows, inHiddenWindow } from './hidden-window'
 import { loadPrintHtml } from './load-html'
+import { readTemplate } from './templates'
 import { registerDocuments } from '.'
 
 let folder: string
@@ -76,6 +77,20 @@ test('Korean text is printed in the bundled font', async () => {
   expect([...page.fonts].every((font) => /Pretendard/.test(font))).toBe(true)
   expect(page.left).toBeCloseTo(0.8 + 8 / 96, 1)
 })
+
+test.each(['estimatefileNew.html', 'transactionfileNew.html'])(
+  'no row of %s is split between two pages',
+  async (name) => {
+    const { content } = await readTemplate(name)
+    const rows = `<tr><td></td><td>TOP${'<br />-'.repeat(6)}<br />END</td></tr>`.repeat(20)
+    const htmlContent = content!.replace('<tr class="total-row">', `${rows}$&`)
+    const { data } = await ask('print-to-pdf', { htmlContent })
+    const count = (text: string, word: string) => text.split(word).length - 1
+    const pages = (await read(data)).map(({ text }) => [count(text, 'TOP'), count(text, 'END')])
+    expect(pages.length).toBeGreaterThan(2)
+    expect(pages.filter(([tops, ends]) => tops !== ends)).toEqual([])
+  },
+)
 
 test("symbols don't load the system's Korean font, which takes seconds", () =>
   inHiddenWindow(async (page) => {
