@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { $dialog } from '@/core'
+import { $dialog, $globalState } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { memoThread } from '@/core/order/memo-thread'
 import { createOrder, type OrderEvents } from '../record/stored-order'
@@ -36,6 +36,25 @@ test('an unstored memo counts as unsaved, and deleting one needs a confirmation'
   await memos.remove(1)
   expect(question).toHaveBeenCalledOnce()
   expect(asked.some(([on]) => on.startsWith('DELETE'))).toBe(false)
+})
+
+test('feedback names the user who wrote it, not the person in charge of the order', async () => {
+  $globalState.manager_name = '이주임'
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  vi.spyOn($dialog, 'form').mockImplementation(async (_form, _props, { store }) => {
+    const written = { title: '확인', content: '전화 요망' }
+    return (await store!(written as never)) ? (written as never) : null
+  })
+  const asked = fakeServer({
+    'GET /comment/:orderId': () => ({ comment: [] }),
+    'GET /getFeedback/:orderId': () => ({ data: [] }),
+    'POST /createFeedback': (sent) => ({ data: sent }),
+  })
+  const order = createOrder(7, {} as OrderEvents)
+  order.fields.manager = '김담당'
+  const memos = effectScope().run(() => useMemos(order))!
+  await memos.toggleFeedback({ num: 3, text: '전화함' } as never)
+  expect(asked.at(-1)).toMatchObject(['POST /createFeedback', { manager: '이주임', commentId: 3 }])
 })
 
 test('an edited memo replaces the text of a colleague only after a confirmation', async () => {

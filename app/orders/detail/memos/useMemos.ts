@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, toRef, toRefs, watch } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
-import { $dialog, ask, emitPageEvent, readKept, showFailure, useKeptText } from '@/core'
+import { $dialog, $globalState, ask, emitPageEvent, readKept, showFailure, useKeptText } from '@/core'
 import { memoThread } from '@/core/order/memo-thread'
 import type { StoredOrderState } from '../record/stored-order'
 import FeedbackForm, { type FeedbackText } from './FeedbackForm.vue'
@@ -109,8 +109,8 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
   async function toggleFeedback(memo: OrderMemo) {
     if (state.hasFeedback(memo.num)) return withdraw(memo.num)
     async function store(written: FeedbackText): Promise<boolean> {
-      const { manager } = order.fields
       try {
+        const { manager_name: manager } = $globalState
         const sent = { ...written, orderId: order.id, commentId: memo.num, manager }
         const { data } = await ask('POST /createFeedback', sent)
         state.feedbacks.push({ ...data, commentId: memo.num })
