@@ -1,23 +1,31 @@
+import { isSingleNumber } from './relay'
+
 interface FaxEntry {
   name: string
   fax_number: string
 }
 
-/** The address book stores names without spaces, and numbers with digits and hyphens only. */
-export const normalizeEntry = (name: string, number: string): FaxEntry => ({
-  name: name.replace(/\s/g, ''),
-  fax_number: number.replace(/[^\d-]/g, ''),
-})
-export const isComplete = ({ name, fax_number }: FaxEntry): boolean => Boolean(name && /\d/.test(fax_number))
+/** "031-555-1234 (내선 3)": without its text, the extension would become part of the number. */
+const hasTextInside = (number: string) => /\d\D*\p{L}\D*\d/u.test(number)
 
-/** Parses lines of a spreadsheet: name, tab, number. Skips duplicates and lines without a number. */
-export function parseFaxEntries(pasted: string): FaxEntry[] {
-  const entries = pasted.split('\n').map((line) => {
-    const [name = '', number = ''] = line.split('\t')
-    return normalizeEntry(name, number)
-  })
-  const unique = new Map(
-    entries.filter(isComplete).map((entry) => [`${entry.name}\t${entry.fax_number}`, entry]),
-  )
-  return [...unique.values()]
+/**
+ * The address book stores names without spaces, and numbers with digits and hyphens only. Null without a name or a single
+ * number.
+ */
+export function toFaxEntry(name: string, number: string): FaxEntry | null {
+  const entry = { name: name.replace(/\s/g, ''), fax_number: number.replace(/[^\d-]/g, '') }
+  return entry.name && isSingleNumber(number) && !hasTextInside(number) ? entry : null
+}
+
+/** Parses lines of a spreadsheet: name, tab, number. Skips duplicates. `refused`: lines without a valid entry. */
+export function parseFaxEntries(pasted: string): { entries: FaxEntry[]; refused: string[] } {
+  const entries = new Map<string, FaxEntry>()
+  const refused: string[] = []
+  for (const line of pasted.split(/\r?\n/).filter((text) => text.trim())) {
+    const [name, number = ''] = line.split('\t')
+    const entry = toFaxEntry(name, number)
+    if (entry) entries.set(`${entry.name}\t${entry.fax_number}`, entry)
+    else refused.push(line)
+  }
+  return { entries: [...entries.values()], refused }
 }

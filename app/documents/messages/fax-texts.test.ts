@@ -21,11 +21,22 @@ test.each([
   expect(buildFaxTitle(company, patient, files)).toBe(title),
 )
 
-test('addresses are parsed from a pasted spreadsheet', () => {
+test('addresses are parsed from a pasted spreadsheet, and lines without a single number are named', () => {
   const pasted =
-    '강화 지사\t02-000-0001\r\n번호 없음\t\n강화지사\t02-000-0001\t비고\n\n부천지사\t팩스 0320000002'
-  expect(parseFaxEntries(pasted)).toEqual([
-    { name: '강화지사', fax_number: '02-000-0001' },
-    { name: '부천지사', fax_number: '0320000002' },
-  ])
+    '강화 지사\t02-000-0001\r\n강화지사\t02-000-0001\t비고\n\n부천지사\t팩스 0320000002\r\n수원지사\t(031) 555-1234'
+  const refused = [
+    '번호 없음',
+    '내선\t031-555-1234 (내선 3)',
+    '두 번호\t031-555-1234 031-555-1235',
+    '짧은 번호\t032-1-2',
+    '\t02-000-0001',
+  ]
+  expect(parseFaxEntries([pasted, ...refused].join('\n'))).toEqual({
+    entries: [
+      { name: '강화지사', fax_number: '02-000-0001' },
+      { name: '부천지사', fax_number: '0320000002' },
+      { name: '수원지사', fax_number: '031555-1234' },
+    ],
+    refused,
+  })
 })
