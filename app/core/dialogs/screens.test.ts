@@ -3,8 +3,11 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from './dialog'
+import { fakeServer } from '@/testing/fake-server'
 import { closeLayer, openLayer } from './layers'
+import { ask } from '../http/ask'
 import { latest } from '../http/latest'
+import { noteClosed } from '../http/operation'
 import { setRouter } from '../page/navigation'
 import ScreenHost from './ScreenHost.vue'
 import { openedScreens, openScreen, registerScreens } from './screens'
@@ -80,6 +83,42 @@ test('a screen that has just opened can open another one of its kind', async () 
   for (const picker of pickers) await picker.trigger('click')
   expect(await Promise.all(results)).toEqual([null, null])
   vi.runAllTimers()
+})
+
+function click(work: () => unknown) {
+  const button = document.body.appendChild(document.createElement('button'))
+  button.onclick = () => void work()
+  button.click()
+}
+
+test.each([
+  ['does not open after the user has closed its window', 'by another click', 0],
+  ['opens after its own operation has closed the window', 'itself', 1],
+])('a screen that follows a read %s', async (_, closing, count) => {
+  let respond = () => {}
+  fakeServer({
+    'GET /thebill/getCmsWithdrawals': () => new Promise((resolve) => (respond = () => resolve({ data: [] }))),
+  })
+  const host = mount(ScreenHost)
+  const frame = openLayer('frame', { escape() {}, dismiss() {} })
+  const close = () => {
+    closeLayer(frame)
+    noteClosed(frame)
+  }
+  click(async () => {
+    await ask('GET /thebill/getCmsWithdrawals', {}, { silent: true })
+    if (closing === 'itself') close()
+    await openScreen('client-picker')
+  })
+  await flushPromises()
+  vi.advanceTimersByTime(500)
+  click(() => closing !== 'itself' && close())
+  vi.advanceTimersByTime(500)
+  respond()
+  await flushPromises()
+  expect(host.findAll('.pick')).toHaveLength(count)
+  for (const picker of host.findAll('.cancel')) await picker.trigger('click')
+  vi.advanceTimersByTime(500)
 })
 
 test('a screen that is still loading is no reason to ask before a reload', async () => {

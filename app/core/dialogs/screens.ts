@@ -1,6 +1,7 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { $dialog } from './dialog'
 import { openFrames, type Layer } from './layers'
+import { currentOperation, hasLostWindow } from '../http/operation'
 import { shownPage } from '../page/navigation'
 import { session } from '../session/session'
 
@@ -88,7 +89,8 @@ const justOpened = new Map<ScreenName, { from?: Layer; answer: Promise<unknown> 
 /**
  * Opens a screen. Resolves to the value of its `done` event, or to null if it was closed otherwise. Every event whose
  * name begins with "close" closes it. Props such as `onSaved` listen to its events. Later changes of the props have no
- * effect: pass a reactive object or a function instead.
+ * effect: pass a reactive object or a function instead. It doesn't open if the user has meanwhile closed the window from
+ * which it was requested.
  */
 export function openScreen<Name extends ScreenName>(
   name: Name,
@@ -106,9 +108,10 @@ export function openScreen<Name extends ScreenName>(
 async function show<Result>(name: ScreenName, props: Record<string, unknown>): Promise<Result | null> {
   const user = session.number
   const page = shownPage()
+  const operation = currentOperation()
   const component = await loadScreen(name)
   setTimeout(() => justOpened.delete(name), DOUBLE_CLICK_MS)
-  if (!component || session.number !== user) return null
+  if (!component || session.number !== user || hasLostWindow(operation)) return null
   return new Promise((resolve) => {
     const finish = resolve as (result: unknown) => void
     openedScreens.push({ id: nextId++, component, props, page, finish })

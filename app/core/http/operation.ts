@@ -102,6 +102,19 @@ export function lockOperation(onLeave?: () => void): () => void {
 export const isUnlocked = (window = topLayer()): boolean =>
   [...operations].some(({ state, windows }) => state === 'left' && windows.includes(window!))
 
+const closedBy = new WeakMap<Layer, Operation>()
+/** Remembers that the current operation has closed a window. */
+export function noteClosed(window: Layer): void {
+  if (current) closedBy.set(window, current)
+}
+
+/** The window in which it began was closed later, by another operation. */
+export function hasLostWindow(operation: Operation | undefined): boolean {
+  const window = operation?.windows.findLast(({ kind }) => kind === 'frame')
+  const closing = window && closedBy.get(window)
+  return closing !== undefined && closing !== operation
+}
+
 /** Writes that would be interrupted by a logout. */
 export const isWriting = (): boolean =>
   [...operations].some(({ writes, user }) => writes > 0 && user === session.number)

@@ -1,5 +1,6 @@
+import { shallowReactive } from 'vue'
 import { $dialog, $toast, openScreen } from '@/core'
-import { readOrderDocuments } from '@/core/order/order-documents'
+import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { toSentLines } from '../../shared/sent-lines'
 import type { StoredOrderState } from './stored-order'
 
@@ -31,10 +32,12 @@ export async function openOrderDocuments(order: StoredOrderState): Promise<void>
 
 /** Opens a text message or fax to the customer. The order's documents can be attached. */
 export async function openMessage(order: StoredOrderState): Promise<void> {
-  const files = await readOrderDocuments(order.id, { silent: true }).catch(() => {
-    $toast.warning('주문서에 등록된 파일을 불러오지 못했습니다')
-    return []
-  })
   const { name, phone1, phone2 } = order.fields
+  // The window shows them when they are read.
+  const files = shallowReactive<OrderDocument[]>([])
+  readOrderDocuments(order.id, { silent: true }).then(
+    (read) => files.push(...read),
+    () => $toast.warning('주문서에 등록된 파일을 불러오지 못했습니다'),
+  )
   await openScreen('send-message', { name, phone: phone1 || phone2, files })
 }

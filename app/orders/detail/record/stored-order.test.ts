@@ -6,7 +6,7 @@ import { openedScreens, registerScreens } from '@/core/dialogs/screens'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { isCollected, setQuantity, type OrderLine } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
-import { openOrderDocuments } from './open-documents'
+import { openMessage, openOrderDocuments } from './open-documents'
 import { createOrder, type OrderEvents } from './stored-order'
 
 const line = (fields: object = {}) =>
@@ -115,6 +115,23 @@ test('edits that a simultaneous save of a colleague has undone are offered once 
   expect(question.mock.lastCall![0].html).toMatch(/이메일.*a@b\.kr/)
   expect(sent).toHaveLength(2)
   expect(sent[1]).toMatchObject({ email: 'a@b.kr', address: '서울 종로구', delivery_status: 1 })
+})
+
+test("a message opens at once and shows the order's files when they are read", async () => {
+  registerScreens({ 'send-message': () => Promise.resolve({ default: {} }) })
+  const order = await open()
+  let respond = () => {}
+  const images = [{ key: 'a', fileName: '처방전.pdf' }]
+  fakeServer({
+    'GET /getOrderImage/:orderId': () =>
+      new Promise((resolve) => (respond = () => resolve({ data: { images } }))),
+  })
+  void openMessage(order)
+  await vi.waitFor(() => expect(openedScreens.at(-1)?.props).toMatchObject({ name: '김하늘', files: [] }))
+  respond()
+  await vi.waitFor(() =>
+    expect(openedScreens.at(-1)?.props.files).toMatchObject([{ fileName: '처방전.pdf' }]),
+  )
 })
 
 test('a save stores the edits and keeps the changes by others', async () => {
