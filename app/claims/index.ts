@@ -4,6 +4,7 @@ export { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './assistive/suppo
 export { assistiveClaimOfRow, sentAssistiveClaim, statusChange } from './assistive/record'
 export * from './checks/consistency'
 export * from './checks/documents'
+export { storeDocuments } from './checks/store-documents'
 export * from './diabetes/amounts'
 export { enteredClaim } from './diabetes/entered-claim'
 export { recognisePrescription } from './diabetes/recognise'

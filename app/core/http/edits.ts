@@ -23,7 +23,6 @@ type SetsState =
   | 'PUT /order/:id/convertToOxygen'
   | 'PUT /order/:id/convertToRental'
   | 'PUT /order/:id/payment'
-  | 'PUT /orderImageUpdate'
   | 'PUT /orderRestore/:id'
   | 'PUT /oxygenClaimPatientType/:num'
   | 'PUT /oxygenClaimStatus/:num'

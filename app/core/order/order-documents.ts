@@ -4,7 +4,8 @@ import { dayOf } from '@/core/text/days'
 
 /** A document of an order, such as a prescription, identity card or contract. Claims can include it. */
 export interface OrderDocument {
-  /** Its ID in the server's file storage. */
+  id: string | number
+  /** Its ID in the server's file storage. A rename can change it. */
   key: string
   fileName: string
   /** "" if not classified. */
@@ -18,6 +19,7 @@ export interface OrderDocument {
 }
 
 const documentOf = (image: OrderImage): OrderDocument => ({
+  id: image.id ?? image.key,
   key: image.key,
   fileName: image.fileName || image.originalname || '',
   documentType: image.tag ?? '',

@@ -7,10 +7,9 @@ import {
   isReported,
   showFailure,
 } from '@/core'
-import { storeOrderDocument } from '@/core/order/order-documents'
 import { sortDelivery } from '@/shell/ui'
 import { eachWithProgress, reportCounts } from '../../board/bulk-work'
-import { guessDocumentType } from '../../checks/documents'
+import { storeDocuments } from '../../checks/store-documents'
 import type { OxygenPatientRow } from './patients'
 
 type Patient = Pick<OxygenPatientRow, 'orderId' | 'name'>
@@ -20,20 +19,12 @@ export const CLAIM_FILES = 'image/jpeg,image/jpg,image/png,application/pdf'
 export const CLAIM_FILE_LIMIT = 10 * 1024 * 1024
 const NO_ORDER = '해당 환자의 주문서 정보를 찾을 수 없습니다.'
 
-/** Uploads files to an order in parallel. Rejects with the first failure, but stores the other files. */
+/** Rejects with the first failure, but stores the other files. */
 async function store(orderId: number, files: readonly File[]): Promise<void> {
-  const results = await Promise.allSettled(files.map((file) => storeOne(orderId, file)))
-  const failed = results.find((result) => result.status === 'rejected')
-  if (failed) throw failed.reason
-}
-
-async function storeOne(orderId: number, file: File): Promise<void> {
-  try {
-    await storeOrderDocument(orderId, file, guessDocumentType(file.name), { silent: true })
-  } catch (error) {
-    if (isReported(error)) throw error
-    throw new Error(`${file.name}: ${failureReason(error, '업로드 실패')}`)
-  }
+  const [failed] = await storeDocuments(orderId, files)
+  if (!failed) return
+  if (isReported(failed.error)) throw failed.error
+  throw new Error(`${failed.name}: ${failureReason(failed.error, '업로드 실패')}`)
 }
 
 /** Shows no dialogs; rejects with a message for the user. If one file is too large, none is uploaded. */

@@ -125,7 +125,7 @@ export async function confirmDocuments(
   required: RequiredDocuments,
   { title, intro, question = '' }: { title: string; intro: string; question?: string },
 ): Promise<boolean> {
-  const files = documents.files.map((file) => ({ ...file, selected: documents.ticked.has(file.key) }))
+  const files = documents.files.map((file) => ({ ...file, selected: documents.ticked.has(file.id) }))
   const missing = missingDocuments(required, files, true)
   const lines = REQUIRED_CLAIM_DOCUMENTS[required].map((type) => {
     const name = [type].flat().join(' 또는 ')

@@ -93,10 +93,10 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         isRunning: state.isRunning,
         sent: state.current && sentOf(state.current),
         rejects: state.openRejects,
-        documents: documents.files.map(({ key, fileName, documentType }) => ({
+        documents: documents.files.map(({ id, fileName, documentType }) => ({
           documentType,
           name: nameWithoutExtension(fileName),
-          selected: documents.ticked.has(key),
+          selected: documents.ticked.has(id),
         })),
         missingFields: state.missing,
         findings: state.findings,

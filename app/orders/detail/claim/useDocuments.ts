@@ -1,11 +1,22 @@
 import { computed, reactive } from 'vue'
-import { guessDocumentType } from '@/claims'
-import { $dialog, $toast, ask, failureReason, isReported, latest, showFailure, saveFile } from '@/core'
+import { storeDocuments } from '@/claims'
+import {
+  $dialog,
+  $toast,
+  ask,
+  failureReason,
+  isReported,
+  latest,
+  saveFile,
+  saveText,
+  showFailure,
+  type EditRequest,
+} from '@/core'
 import {
   extensionOf,
+  fetchDocument,
   nameWithoutExtension,
   readOrderDocuments,
-  storeOrderDocument,
   type OrderDocument,
 } from '@/core/order/order-documents'
 import type { StoredOrderState } from '../record/stored-order'
@@ -14,22 +25,22 @@ import type { StoredOrderState } from '../record/stored-order'
 export function useDocuments(order: StoredOrderState) {
   const state = reactive({
     files: [] as OrderDocument[],
-    /** Keys of documents. */
-    ticked: new Set<string>(),
+    /** IDs of documents. */
+    ticked: new Set<OrderDocument['id']>(),
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     /** Number of files. */
     uploading: 0,
-    selected: computed((): OrderDocument[] => state.files.filter(({ key }) => state.ticked.has(key))),
+    selected: computed((): OrderDocument[] => state.files.filter(({ id }) => state.ticked.has(id))),
     load,
     add,
     rename,
     setType,
     save,
     remove,
-    toggle: (key: string) => void (state.ticked.delete(key) || state.ticked.add(key)),
+    toggle: ({ id }: OrderDocument) => void (state.ticked.delete(id) || state.ticked.add(id)),
     toggleAll() {
       const all = state.selected.length < state.files.length ? state.files : []
-      state.ticked = new Set(all.map(({ key }) => key))
+      state.ticked = new Set(all.map(({ id }) => id))
     },
   })
 
@@ -45,69 +56,86 @@ export function useDocuments(order: StoredOrderState) {
   }
   void load()
 
-  /** Stores each file separately and reports those that failed. Returns whether all are stored. */
+  /** Reports the files that failed. Returns whether all are stored. */
   async function add(files: readonly File[]): Promise<boolean> {
     state.uploading += files.length
-    const failures: string[] = []
-    let isOver = false
-    await Promise.all(
-      files.map(async (file) => {
-        try {
-          await storeOrderDocument(order.id, file, guessDocumentType(file.name), { silent: true })
-        } catch (error) {
-          isOver ||= isReported(error)
-          failures.push(`${file.name}: ${failureReason(error, '파일 업로드 중 오류가 발생했습니다.')}`)
-        }
-        state.uploading--
-      }),
-    )
-    if (isOver) return false
+    const failures = await storeDocuments(order.id, files)
+    state.uploading -= files.length
+    if (failures.some(({ error }) => isReported(error))) return false
     await load()
-    if (failures.length) await $dialog.alert('error', '파일 업로드 실패', failures.join('\n'))
+    const reasons = failures.map(
+      ({ name, error }) => `${name}: ${failureReason(error, '파일 업로드 중 오류가 발생했습니다.')}`,
+    )
+    if (failures.length) await $dialog.alert('error', '파일 업로드 실패', reasons.join('\n'))
     else await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
     return !failures.length
   }
 
-  const replace = (key: string, fields: Partial<OrderDocument>) => {
-    state.files = state.files.map((file) => (file.key === key ? { ...file, ...fields } : file))
-    if (fields.key && fields.key !== key && state.ticked.delete(key)) state.ticked.add(fields.key)
+  const replace = (id: OrderDocument['id'], fields: Partial<OrderDocument>) =>
+    void (state.files = state.files.map((file) => (file.id === id ? { ...file, ...fields } : file)))
+
+  /** Returns whether it is stored; false if the user keeps what a colleague has stored meanwhile. */
+  async function change(
+    { id, ...shown }: OrderDocument,
+    field: 'fileName' | 'documentType',
+    typed: string,
+  ): Promise<boolean> {
+    let stored: OrderDocument | undefined
+    const text = {
+      title: field === 'fileName' ? '파일명' : '서류 유형',
+      value: shown[field],
+      read: async (request: { silent: true }) => {
+        stored = (await readOrderDocuments(order.id, request)).find((file) => file.id === id)
+        return stored?.[field]
+      },
+      async save(value: string, request: EditRequest) {
+        const { key, url, fileName } = stored!
+        const { data } = await ask(
+          'PUT /orderImageUpdate',
+          {
+            orderId: order.id,
+            imageKey: key,
+            ...(field === 'fileName'
+              ? { updateType: 'fileName', fileName: value }
+              : { updateType: 'tag', tag: value, fileName }),
+          },
+          request,
+        )
+        stored = { ...stored!, [field]: value, key: data?.key || key, url: data?.url || url }
+      },
+    }
+    const saved = await saveText(text, typed)
+    replace(id, stored!)
+    return saved !== false
   }
 
   /** `typed`: the new name without the extension, which stays. Returns whether the file was renamed. */
-  async function rename({ key, fileName }: OrderDocument, typed: string): Promise<boolean> {
+  async function rename(file: OrderDocument, typed: string): Promise<boolean> {
+    const { fileName } = file
     const name = typed.trim()
     if (!name || name === nameWithoutExtension(fileName)) return false
     const extension = extensionOf(fileName)
-    const newName = extension ? `${name}.${fileName.slice(-extension.length)}` : name
     try {
-      const { data } = await ask('PUT /orderImageUpdate', {
-        orderId: order.id,
-        imageKey: key,
-        updateType: 'fileName',
-        fileName: newName,
-      })
-      replace(key, {
-        fileName: newName,
-        ...(data?.key && { key: data.key }),
-        ...(data?.url && { url: data.url }),
-      })
-      const description = '파일명이 성공적으로 변경되었습니다.'
-      $toast.success('파일명 변경 완료', description)
+      const newName = extension ? `${name}.${fileName.slice(-extension.length)}` : name
+      if (!(await change(file, 'fileName', newName))) return false
+      $toast.success('파일명 변경 완료', '파일명이 성공적으로 변경되었습니다.')
       return true
     } catch (error) {
+      void load()
       await showFailure(error, '파일명 변경 실패', '파일명 변경 중 오류가 발생했습니다.')
       return false
     }
   }
 
-  async function setType({ key, fileName, documentType }: OrderDocument, type: string): Promise<void> {
+  async function setType(file: OrderDocument, type: string): Promise<void> {
+    const { id, documentType } = file
     if (type === documentType) return
-    replace(key, { documentType: type })
+    replace(id, { documentType: type })
     try {
-      const change = { orderId: order.id, imageKey: key, updateType: 'tag', tag: type, fileName } as const
-      await ask('PUT /orderImageUpdate', change)
+      await change(file, 'documentType', type)
     } catch (error) {
-      replace(key, { documentType })
+      replace(id, { documentType })
+      void load()
       if (isReported(error)) return
       $toast.error('서류 유형 변경 실패', failureReason(error, '잠시 후 다시 시도하세요.'))
     }
@@ -116,16 +144,14 @@ export function useDocuments(order: StoredOrderState) {
   async function save({ fileName, url }: OrderDocument): Promise<void> {
     if (!url) return $dialog.alert('warning', '다운로드 실패', '파일 URL을 찾을 수 없습니다.')
     try {
-      const reply = await fetch(url)
-      if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
-      await saveFile(fileName || 'download', await reply.blob())
+      const path = await saveFile(fileName || 'download', await fetchDocument({ fileName, url }))
+      if (path) $toast.success('다운로드 완료', `다운로드 폴더에 저장했습니다.\n${path}`)
     } catch (error) {
-      console.error('파일 다운로드 중 오류:', (error as Error).message)
-      await $dialog.alert('error', '다운로드 실패', '파일 다운로드 중 오류가 발생했습니다.')
+      await showFailure(error, '다운로드 실패', '파일 다운로드 중 오류가 발생했습니다.')
     }
   }
 
-  async function remove({ key }: OrderDocument): Promise<void> {
+  async function remove({ id, key }: OrderDocument): Promise<void> {
     const answer = await $dialog.confirm({
       kind: 'warning',
       title: '삭제 확인',
@@ -138,10 +164,12 @@ export function useDocuments(order: StoredOrderState) {
     try {
       await ask('POST /orderImageDelete', { orderId: order.id, imageKey: key })
     } catch (error) {
+      // A colleague may have deleted or renamed it.
+      void load()
       return showFailure(error, '삭제 실패', '문서 삭제 중 오류가 발생했습니다.')
     }
-    state.files = state.files.filter((file) => file.key !== key)
-    state.ticked.delete(key)
+    state.files = state.files.filter((file) => file.id !== id)
+    state.ticked.delete(id)
     await $dialog.alert('success', '성공', '파일이 성공적으로 삭제되었습니다.')
     void load()
     order.notify.imagesUploaded()
