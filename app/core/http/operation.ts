@@ -103,16 +103,16 @@ export const isUnlocked = (window = topLayer()): boolean =>
   [...operations].some(({ state, windows }) => state === 'left' && windows.includes(window!))
 
 const closedBy = new WeakMap<Layer, Operation>()
-/** Remembers that the current operation has closed a window. */
+/** Remembers that the current operation has closed a window, or hidden it with its page. */
 export function noteClosed(window: Layer): void {
   if (current) closedBy.set(window, current)
 }
 
-/** The window in which it began was closed later, by another operation. */
+/** Another operation has closed the window in which it began. */
 export function hasLostWindow(operation: Operation | undefined): boolean {
   const window = operation?.windows.findLast(({ kind }) => kind === 'frame')
-  const closing = window && closedBy.get(window)
-  return closing !== undefined && closing !== operation
+  if (!window || openFrames().includes(window)) return false
+  return closedBy.has(window) && closedBy.get(window) !== operation
 }
 
 /** Writes that would be interrupted by a logout. */
