@@ -45,3 +45,9 @@ export async function saveFile(
   setTimeout(() => URL.revokeObjectURL(link.href), 1000)
   return name
 }
+
+/** Saves a file and says where it is. */
+export async function downloadFile(fileName: string, file: Blob): Promise<void> {
+  const path = await saveFile(fileName, file)
+  if (path) $toast.success('다운로드 완료', `다운로드 폴더에 저장했습니다.\n${path}`)
+}

@@ -82,7 +82,7 @@ test("a colleague's new name or type is replaced only after a confirmation", asy
 })
 
 test('a document that a colleague has deleted leaves the list when it is changed or removed', async () => {
-  vi.spyOn($toast, 'error').mockReturnValue(0)
+  vi.spyOn($toast, 'error').mockReturnValue()
   const changes: ((documents: Awaited<ReturnType<typeof open>>) => Promise<unknown>)[] = [
     (documents) => documents.remove(documents.files[0]),
     (documents) => documents.rename(documents.files[0], '이름'),

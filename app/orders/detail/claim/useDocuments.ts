@@ -4,10 +4,10 @@ import {
   $dialog,
   $toast,
   ask,
+  downloadFile,
   failureReason,
   isReported,
   latest,
-  saveFile,
   saveText,
   showFailure,
   type EditRequest,
@@ -144,8 +144,7 @@ export function useDocuments(order: StoredOrderState) {
   async function save({ fileName, url }: OrderDocument): Promise<void> {
     if (!url) return $dialog.alert('warning', '다운로드 실패', '파일 URL을 찾을 수 없습니다.')
     try {
-      const path = await saveFile(fileName || 'download', await fetchDocument({ fileName, url }))
-      if (path) $toast.success('다운로드 완료', `다운로드 폴더에 저장했습니다.\n${path}`)
+      await downloadFile(fileName || 'download', await fetchDocument({ fileName, url }))
     } catch (error) {
       await showFailure(error, '다운로드 실패', '파일 다운로드 중 오류가 발생했습니다.')
     }

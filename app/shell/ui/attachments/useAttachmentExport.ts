@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { showFailure } from '@/core/dialogs/failure'
 import { PDF_FIRST_RENDER_EDGE, renderPdfPageToPng } from '@/core/files/pdf'
 import { printPictures } from '@/core/files/print'
-import { mayExport, saveFile } from '@/core/files/save-file'
+import { downloadFile, mayExport } from '@/core/files/save-file'
 import { fileToBase64 } from '@/core/http/form-data'
 import type { usePdfPictures } from './usePdfPictures'
 import { attachmentKind, type Attachment } from './view'
@@ -26,7 +26,7 @@ export function useAttachmentExport(pdf: ReturnType<typeof usePdfPictures>) {
     return reply.blob()
   }
   const save = (file: Attachment) =>
-    run('save', '다운로드 실패', async () => void (await saveFile(file.name, await bytesOf(file))))
+    run('save', '다운로드 실패', async () => downloadFile(file.name, await bytesOf(file)))
   const print = (file: Attachment) =>
     run('print', '인쇄 실패', async () => {
       if (!mayExport()) return
