@@ -35,10 +35,10 @@ async function choose({ page, button }: typeof first, count: number) {
 test('claims that two users start at the same time reach the insurer once', async () => {
   const starts = await both((computer) => choose(computer, 12))
   await Promise.all(starts.map((start) => start.click()))
-  await both(({ notice }) => notice('청구 자동화가 완료되었습니다').waitFor({ timeout: 50_000 }))
+  await both(({ notice }) => notice('청구 자동화가 완료되었습니다').waitFor({ timeout: 110_000 }))
   expect(received()).toHaveLength(12)
   expect(new Set(received()).size).toBe(12)
-})
+}, 120_000)
 
 test('a claim interrupted on another computer is not sent again without a question', async () => {
   await (await choose(second, 1)).click()

@@ -42,6 +42,8 @@ export interface BatchPatient {
 /** Rest for the insurer's portal between two patients. */
 const PAUSE_MS = 2000
 const POLL_MS = 300
+/** Time to read what to do about the claims that were not accepted. */
+const READ_MS = 60_000
 const DRAWN_MS = 30
 const UNRECORDED =
   '공단 접수는 끝났고 청구 단계만 저장하지 못했습니다. 연결되면 자동으로 반영하니 다시 청구하지 마세요.'
@@ -119,7 +121,7 @@ async function start(claims: readonly BatchClaim[], isCurrent: () => boolean): P
   const lines = describeMissed(missed)
   if (missed.length || kind === 'diabetes') lines.unshift(countsText())
   $notify(missed.length ? 'warning' : 'success', messagesOf(kind).ended, lines.join('\n'), {
-    stays: missed.length > 0,
+    duration: missed.length ? READ_MS : undefined,
   })
 }
 
@@ -193,10 +195,10 @@ async function sendOne(
   let certificate = ''
   const read = async () => {
     const content = await claim.read()
-    if (typeof content !== 'string')
-      certificate = content.certificate?.name ?? $globalState.company_certificate_id
+    if (typeof content === 'string') return content
+    certificate = content.certificate?.name ?? $globalState.company_certificate_id
     if (refused.has(certificate)) return CERTIFICATE_REFUSED
-    hasLeft = isCurrent() && typeof content !== 'string'
+    hasLeft = isCurrent()
     if (hasLeft) $toast.info(`${name}님의 ${step}이 시작되었습니다`)
     return content
   }
@@ -208,7 +210,7 @@ async function sendOne(
   )
   if (!isCurrent() && !hasLeft) return { status: 'waiting' }
   if (end.outcome === 'skipped') {
-    const advice = refused.has(certificate) ? 'certificate' : 'skipped'
+    const advice = end.error === CERTIFICATE_REFUSED ? 'certificate' : 'skipped'
     return { status: 'skipped', reason: end.error, advice }
   }
   // The diabetes board lists failures as work to do. A claim stopped by the user is none.

@@ -114,10 +114,11 @@ async function confirmResend({ name }: HistoryRow): Promise<boolean> {
 
 /** Sends one row again. For an oxygen claim it first asks which part to correct. */
 export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> {
-  if (!mayReclaim() || isReclaiming(row)) return
+  if (!mayReclaim()) return
   const refusal = reclaimRefusal(tab, row)
   if (refusal) return $toast.warning('재청구 불가', refusal)
   await claimLog.load('reclaim')
+  if (isReclaiming(row)) return
   if (wasReclaimed(row) && !(await confirmResend(row))) return
   allowReclaims([row])
   const category = tab === 'oxygen' ? await askCategory('재청구 진행') : null
