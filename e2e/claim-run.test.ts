@@ -20,7 +20,11 @@ test('selected patients are claimed one after the other, while another page is o
   await button('청구 시작').click()
   await button('전체 진행 (3명)').click()
   await page.getByText('청구 자동화 진행 중 (1/3)').waitFor()
+  await program.next('GET /automationFailure', { late: 12_000 })
   await program.open('/order')
+  // The run shows its own progress. A notice would offer to end the wait for a single request of it.
+  const noticed = page.locator('.WaitingNotice').waitFor({ timeout: 13_000 })
+  await expect(noticed).rejects.toThrow('Timeout')
   await page.getByText('청구 자동화가 완료되었습니다').waitFor()
   await program.open('/claim')
   await page.getByText('청구 자동화 완료 (3/3)').waitFor()

@@ -1,7 +1,7 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { plainText } from './dialog-html'
 import { $notify } from './notify'
-import { currentOperation, lockOperation, type Operation } from '../http/operation'
+import { continueOperation, currentOperation, lockOperation, type Operation } from '../http/operation'
 import { redactNames } from '../text/redact-names'
 
 export * from './dialog-html'
@@ -170,11 +170,9 @@ export function settleDialog(id: number, answer: unknown) {
   const index = dialogRequests.findIndex((request) => request.id === id)
   if (index < 0) return
   const [request] = dialogRequests.splice(index, 1)
-  // Requests after the answer are named after the button that opened the dialog.
-  const operation = currentOperation()
-  if (operation && answer !== null && request.type !== 'busy') {
-    operation.name = request.operation?.name || operation.name
-    if (request.type === 'confirm') nameByQuestion(operation, request.options)
+  if (answer !== null && request.type !== 'busy') {
+    const operation = continueOperation(request.operation)
+    if (operation && request.type === 'confirm') nameByQuestion(operation, request.options)
   }
   request.resolve(answer)
 }

@@ -80,6 +80,21 @@ export function resumeOperation(operation: Operation | undefined): void {
   if (operation) setTimeout(() => current === operation && (current = undefined))
 }
 
+/**
+ * An answer continues the operation that has asked, whose busy buttons wait for what follows. It stays a new one if the dialog has
+ * sent requests itself, or if the user has left the other.
+ */
+export function continueOperation(asking: Operation | undefined): Operation | undefined {
+  if (!current || !asking) return current
+  if (current.respondedAt || asking.state !== 'awaited') current.name = asking.name || current.name
+  else {
+    // What follows can be left again until it writes.
+    if (!asking.writes) asking.hasWritten = false
+    resumeOperation(asking)
+  }
+  return current
+}
+
 /** Marks the current operation as visibly busy, until the returned function is called. */
 export function lockOperation(onLeave?: () => void): () => void {
   const operation = currentOperation()

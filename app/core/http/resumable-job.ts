@@ -1,6 +1,7 @@
 import { companyKey } from '../session/global-state'
 import { isReported } from '../dialogs/failure'
 import { RefusedPayload } from './error'
+import { currentOperation, runIn } from './operation'
 import { isOutcomeUnknown } from './write'
 
 /** Returns fields for later steps. `isRetry`: an earlier attempt may have been executed. */
@@ -53,7 +54,8 @@ export function resumableJob<Work extends object>(name: string, steps: readonly 
   /** Runs one job per key at a time in all windows. A second call in the same window joins the first. */
   function once(key: string, work: () => Promise<Work | null>): Promise<Work | null> {
     const locks = globalThis.navigator?.locks
-    const withLock = async () => (locks ? await locks.request(key, work) : work())
+    const operation = currentOperation()
+    const withLock = async () => (locks ? await locks.request(key, () => runIn(operation, work)) : work())
     const running = activeRuns.get(key) ?? withLock().finally(() => activeRuns.delete(key))
     activeRuns.set(key, running)
     return running
