@@ -46,8 +46,8 @@ test('clients are previewed, and a repeated upload stores nobody twice', async (
   await open('이관 관리')
   await pick('고객 이관', [
     ['우리 고객 목록'],
-    ['고객명', '인정번호(주민번호)', '연락처1'],
-    ['이관하나', '8001011000007', '01000000001'],
+    ['고객명', '인정번호(주민번호)', '연락처1', '색깔'],
+    ['이관하나', '8001011000007', '01000000001', '파랑'],
     ['', '1', ''],
   ])
   await run('고객 이관')
@@ -57,6 +57,7 @@ test('clients are previewed, and a repeated upload stores nobody twice', async (
   await run('고객 이관')
   await press('고객 이관 미리보기', '1건 이관 실행')
   await dialog('고객 이관 일부 완료').getByText('4번 행:').waitFor()
+  await dialog('고객 이관 일부 완료').getByText('무시되는 열: 색깔').waitFor()
   await press('고객 이관 일부 완료', '확인')
   // The list that was already open has reloaded.
   await open('고객 관리')
@@ -92,6 +93,13 @@ test('after a lost response, a repeated order upload asks first', async () => {
   await press('주문서 이관 미리보기', '이대로 이관 실행')
   await press('이미 이관되었을 수 있습니다', '취소')
   expect(stored()).toHaveLength(1)
+})
+
+test('a file that the page refuses is not uploaded', async () => {
+  await pick('재고 이관', [['가', '나'], ['다']])
+  await run('재고 이관')
+  await dialog('이관 실패').getByText("'품목명' 열을 찾을 수 없습니다.").waitFor()
+  await press('이관 실패', '확인')
 })
 
 test('a refused upload shows the reason; a failed preview stores nothing', async () => {

@@ -86,33 +86,36 @@ const isTotal = (cells: Record<string, unknown>) => {
   return TOTAL.test(text.replace(/\s/g, '')) || /\S 요약$/.test(text)
 }
 
-const joined = (values: unknown[], { separator }: Field) => [...new Set(values)].join(separator)
+/** Joins the different ones of several values. */
+const joined = <Value>(values: Value[], { separator }: Field) =>
+  values.length > 1 ? [...new Set(values)].join(separator) : values[0]
 
 /** Parses rows. Previews and imports share it, so that they agree. */
 export function readRecords<Of extends Sheet>(
   sheet: Of,
   records: readonly Record<string, unknown>[],
 ): ReadRow<Of>[] {
+  const written = new Set<string>()
+  for (const record of records) for (const header in record) written.add(header)
+  const plain = [...written].map((header) => [header, plainHeader(header)])
   const columns = Object.entries(sheet.fields).map(([name, field]) => ({
     name,
     field,
-    headers: field.headers.map(plainHeader),
+    headers: field.headers.flatMap((known) =>
+      plain.flatMap(([header, text]) => (text === plainHeader(known) ? header : [])),
+    ),
   }))
   return records.map(({ rowIndex, ...record }, index) => {
     const cells = record as Record<string, string>
-    const written = new Map<string, { header: string; text: string }[]>()
-    for (const [header, cell] of Object.entries(cells)) {
-      const [plain, text] = [plainHeader(header), String(cell ?? '').trim()]
-      if (!isBlank(text)) written.set(plain, [...(written.get(plain) ?? []), { header, text }])
-    }
     const fields: Record<string, unknown> = {}
     const texts: Record<string, string> = {}
     const leftOut: string[] = []
     let fault = isTotal(cells) ? '합계 행은 등록하지 않습니다.' : ''
     for (const { name, field, headers } of columns) {
-      const found = headers
-        .flatMap((header) => written.get(header) ?? [])
-        .map((cell) => ({ ...cell, value: field.read(cell.text) }))
+      const found = headers.flatMap((header) => {
+        const text = String(cells[header] ?? '').trim()
+        return isBlank(text) ? [] : { header, text, value: field.read(text) }
+      })
       if (!found.length) continue
       // The second of two columns "수량" counts something else.
       const filled = found.filter(
@@ -120,17 +123,17 @@ export function readRecords<Of extends Sheet>(
       )
       const used = field.separator ? filled : filled.slice(0, 1)
       const unread = used.find(({ value }) => value === undefined)
+      const source = used.length ? used : found.slice(0, 1)
       texts[name] = joined(
-        (used.length ? used : found).map(({ text }) => text),
+        source.map(({ text }) => text),
         field,
       )
       if (unread) fault ||= `'${field.headers[0]}' ${field.fault} (입력값: ${unread.text})`
-      else if (used.length > 1)
+      else if (used.length)
         fields[name] = joined(
           used.map(({ value }) => value),
           field,
         )
-      else if (used.length) fields[name] = used[0].value
       for (const { header, text, value } of found)
         if (text !== '0' && !used.some((cell) => cell.value === value)) leftOut.push(header.trim())
     }

@@ -225,6 +225,14 @@ function columnsFrom(rows: readonly SheetRow[], start: number, known: readonly s
   return [columns.filter(Boolean), line]
 }
 
+/** 0 → "A열(제목 없음)" */
+function nameOfColumn(at: number): string {
+  let letters = ''
+  for (let rest = at; rest >= 0; rest = Math.floor(rest / 26) - 1)
+    letters = String.fromCharCode(65 + (rest % 26)) + letters
+  return `${letters}열(제목 없음)`
+}
+
 /** "이하여백" closes a table. */
 const isEnd = ({ cells }: SheetRow) =>
   cells.some((cell) => /^[^가-힣]*이\s*하\s*여\s*백[^가-힣]*$/.test(cell))
@@ -247,6 +255,7 @@ function put(
 /**
  * Rows by header. Titles can precede the headers: the header row is the one of the first `within` rows with most `known`
  * headers, else the first row. `kindOf` describes the column of a header; without it, merged cells are not copied down.
+ * `headers` also names filled columns without a header.
  */
 export function underHeaders(
   rows: readonly SheetRow[],
@@ -271,6 +280,9 @@ export function underHeaders(
     }
     if (!isContinued) records.push(record)
   }
-  const headers = [...new Set(columns.map(({ header }) => header))]
+  const headed = new Set(columns.map(({ at }) => at))
+  const unnamed = new Set<number>()
+  for (const { cells } of body) cells.forEach((cell, at) => cell && !headed.has(at) && unnamed.add(at))
+  const headers = [...new Set([...columns.map(({ header }) => header), ...[...unnamed].map(nameOfColumn)])]
   return { headers, records, rowsBelow: end < 0 ? 0 : rows.length - end - 1 }
 }

@@ -5,7 +5,7 @@ import { sheetOf } from './read-records'
 /** The workbooks of all imports. Columns are in the order of the templates. */
 
 const NAMES = ['환자명', '수진자명', '성명', '성함', '이름']
-const NUMBERS = ['주민등록번호', '주민번호', '인정번호']
+const NUMBERS = ['인정번호', '주민등록번호', '주민번호']
 const PHONES = ['연락처', '휴대폰', '휴대폰번호', '휴대전화', '핸드폰', '전화번호', '전화']
 
 const CATEGORIES = { 일반: '일반', 산소: '산소', 보장구: '보장구', 당뇨: '당뇨' }

@@ -54,6 +54,17 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'a filled column without a header is named',
+    {
+      rows: [
+        ['고객명', '연락처', '', ''],
+        ['김하늘', '010-1111-0001', '', '02-111-0001'],
+      ],
+      fields: [{ name: '김하늘', phone1: '01011110001' }],
+      remarks: ['인식되지 않아 무시되는 열: D열(제목 없음)'],
+    },
+  ],
+  [
     'a couple shares merged cells',
     {
       rows: [

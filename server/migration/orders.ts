@@ -129,7 +129,8 @@ function upload(call: Call): Row {
       })
       clients.recipientsInserted++
     }
-    if (processedRows.length < MOST_SHOWN) processedRows.push({ status: 'inserted', ...fields })
+    if (processedRows.length < MOST_SHOWN)
+      processedRows.push({ status: 'inserted', ...fields, number: order.number })
     return 'inserted'
   })
   takeBack(call, collected)

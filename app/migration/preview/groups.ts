@@ -42,7 +42,7 @@ export type Preview = {
 export const HEADER_WIDTHS: Record<string, string> = {
   주문일자: '104px',
   고객명: '90px',
-  인정번호: '120px',
+  인정번호: '140px',
   구분: '60px',
   바코드: '124px',
   수량: '60px',

@@ -4,7 +4,7 @@ import { ask } from '@/core'
 import { LONG_REQUEST } from '../long-request'
 import { confirmImport } from '../preview/ask'
 import { columnIfUsed, textColumns, type RowGroup } from '../preview/groups'
-import { analyse, readFileOf, type Preview } from './previews'
+import { analyse, readFileOf, type PreviewFile } from './previews'
 
 const OXYGEN_HISTORY_HEADERS = templateHeaders(HISTORY_SHEET)
 
@@ -22,7 +22,7 @@ const columns = textColumns({
 })
 
 /** Shows the events of registered devices. */
-export const previewOxygenHistory: Preview = async (file) => {
+export const previewOxygenHistory: PreviewFile = async (file) => {
   const read = await analyse('산소발생기 이력', async () => {
     const read = await readFileOf(HISTORY_SHEET, file)
     if (!read) return null

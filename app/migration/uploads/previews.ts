@@ -5,7 +5,7 @@ import { $dialog, ask, RefusedPayload, showFailure, withBusyDialog } from '@/cor
 import { readRows, type SheetRecord } from '@/shell/imports'
 import { LONG_REQUEST } from '../long-request'
 import { confirmImport, type Question } from '../preview/ask'
-import { HEADER_WIDTHS, textColumns, type Line, type PreviewColumn } from '../preview/groups'
+import { HEADER_WIDTHS, shown, textColumns, type Line, type PreviewColumn } from '../preview/groups'
 import { buildOrderMigrationPreview, ORDER_PREVIEW_COLUMNS, orderPreviewLines } from './order-preview'
 
 const EMPTY = '엑셀 파일에 데이터가 없습니다.'
@@ -33,7 +33,7 @@ export async function readFileOf(sheet: Sheet, file: File): Promise<ReadFile | n
 }
 
 /** Shows a preview. Returns the remarks on the file, or null if the user cancels. */
-export type Preview = (file: File) => Promise<readonly string[] | null>
+export type PreviewFile = (file: File) => Promise<readonly string[] | null>
 
 export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
   withBusyDialog('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
@@ -44,7 +44,7 @@ const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px',
 /** Refused orders show only these columns and the reason. */
 const OF_REFUSED = ['rowIndex', 'orderdate', 'name', 'number']
 
-export const previewOrderMigration: Preview = async (file) => {
+export const previewOrderMigration: PreviewFile = async (file) => {
   const read = await analyse('주문서', () => readFileOf(ORDER_SHEET, file))
   if (!read) return null
   const rows = readRecords(ORDER_SHEET, read.records)
@@ -54,7 +54,15 @@ export const previewOrderMigration: Preview = async (file) => {
     ...shown.map((name) => {
       const [label] = ORDER_SHEET.fields[name].headers
       const value = ({ fields, texts }: (typeof rows)[number]) => fields[name] ?? texts[name]
-      return { key: name, label, width: HEADER_WIDTHS[label], least: 110, blur: true, value }
+      return {
+        key: name,
+        label,
+        width: HEADER_WIDTHS[label],
+        least: 110,
+        blur: true,
+        value,
+        wrap: name === 'number',
+      }
     }),
   ]
   const isYes = await confirmImport({
@@ -87,11 +95,12 @@ const recipientColumns: PreviewColumn[] = [
     label: '인정번호',
     width: '140px',
     blur: true,
+    wrap: true,
     value: ({ number }) => number || '없음',
     tone: (number) => (number === '없음' ? 'amber' : undefined),
   },
+  { key: 'phone1', label: '연락처1', width: '124px', format: shown, blur: true, wrap: true },
   ...textColumns({
-    phone1: ['연락처1', '120px'],
     address: '주소',
     customer_type: ['카테고리', '80px'],
     sub_type: ['자격유형', '80px'],
@@ -160,7 +169,7 @@ function recipientsQuestion(preview: RecipientsMigrationPreview, remarks: readon
   }
 }
 
-export const previewRecipientsUpload: Preview = async (file) => {
+export const previewRecipientsUpload: PreviewFile = async (file) => {
   try {
     const read = await analyse('고객', async () => {
       const read = await readFileOf(CLIENT_SHEET, file)

@@ -18,12 +18,12 @@ import type { MigrationCard } from '../useCards'
 import { uploadFailureText } from './failure'
 import { previewOxygenHistory } from './history'
 import { outcomeOf } from './outcome'
-import { previewOrderMigration, previewRecipientsUpload, type Preview } from './previews'
+import { previewOrderMigration, previewRecipientsUpload, type PreviewFile } from './previews'
 import UploadOutcome from './UploadOutcome.vue'
 
 type Reply = { data?: MigrationUploadResult | null }
 interface Upload {
-  preview: Preview
+  preview: PreviewFile
   send: (file: File) => Promise<Reply>
   /** For uploads that add records each time: the page that shows whether a file was stored. */
   addsTo?: string
