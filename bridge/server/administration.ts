@@ -143,16 +143,16 @@ export const administrationPaths = {
   'GET /getManagers': accepts('companykey').returns({ data: list<StaffAccount>() }),
   'POST /addManager': accepts<StaffFields & { password: string }>('companykey').returns(withMessage),
   /** An empty password keeps the old one. */
-  'PUT /updateManager/:id': accepts<StaffFields & { password: string }>().returns(withMessage),
+  'PUT /updateManager/:id': accepts<StaffFields & { password: string }>().returns(withMessage).edits(),
   'DELETE /deleteManager/:id': accepts().returns(withMessage),
-  'PUT /updateManagerRole/:id': accepts<{ role: 'admin' | 'user' }>(),
+  'PUT /updateManagerRole/:id': accepts<{ role: 'admin' | 'user' }>().overwrites(),
 
   'GET /getCompanyInfo': accepts('companykey').returns({ data: record<Partial<CompanyFields>>() }),
-  'PUT /updateCompanyInfo': accepts<CompanyFields>('companykey'),
+  'PUT /updateCompanyInfo': accepts<CompanyFields>('companykey').edits(),
   /** Replaces the earlier image. */
   'POST /uploadCompanyImage': accepts<{ image: File; imageType: CompanyImage }>('companykey', {
     sends: 'form',
-  }),
+  }).overwrites(),
   'DELETE /deleteCompanyImage/:companykey/:imageType': accepts(),
   'POST /uploadAssistiveDocument': accepts<{ file: File }>('companykey', { sends: 'form' }),
   'POST /deleteAssistiveDocument': accepts<{ key: string }>(),
@@ -161,10 +161,12 @@ export const administrationPaths = {
     data: { incoming: list<ShareRequest>(), outgoing: list<ShareRequest>() },
   }),
   /** `searchTerm` is a company's name or business number. */
-  'POST /registerSharedCompany': accepts<{ searchTerm: string }>('companykey').returns({
-    data: optional<{ isAlreadyShared?: boolean; isAlreadyPending?: boolean }>(),
-    message: optional<string>(),
-  }),
+  'POST /registerSharedCompany': accepts<{ searchTerm: string }>('companykey')
+    .returns({
+      data: optional<{ isAlreadyShared?: boolean; isAlreadyPending?: boolean }>(),
+      message: optional<string>(),
+    })
+    .overwrites(),
   'POST /approveShareRequest': accepts<{ requestNum: number }>('companykey'),
   'POST /rejectShareRequest': accepts<{ requestNum: number }>('companykey'),
   'POST /deleteShareRequest': accepts<{ requestNum: number }>('companykey'),
@@ -190,11 +192,11 @@ export const administrationPaths = {
   'GET /virtualaccount/remind_config': accepts<{ company: string }>('companykey').returns({
     data: optional<Partial<ReminderSettings> & { id?: number }>(),
   }),
-  'POST /virtualaccount/remind_config': accepts<ReminderSettings & { company: string }>('companykey'),
+  'POST /virtualaccount/remind_config': accepts<ReminderSettings & { company: string }>('companykey').edits(),
 
   'GET /getApiList': accepts('companykey').returns({ data: list<ServiceConnection>() }),
-  'POST /registerApi': accepts<Registration>('companykey'),
-  'PUT /updateApi/:id': accepts<Registration>('companykey'),
+  'POST /registerApi': accepts<Registration>('companykey').overwrites(),
+  'PUT /updateApi/:id': accepts<Registration>('companykey').edits(),
   'DELETE /deleteApi/:id': accepts(),
   'POST /popbill/checkConnection': accepts<{ corpNum: string }>(),
   'POST /barobill/RegistCorp':
@@ -237,7 +239,7 @@ export const administrationPaths = {
         | 'email',
         string
       >
-    >('companykey'),
+    >('companykey').overwrites(),
   'POST /barobill/AddUserToCorp': accepts<
     Record<'corpNum' | 'memberName' | 'id' | 'pwd' | 'tel' | 'hp' | 'email', string> & { grade: 2 }
   >('companykey'),

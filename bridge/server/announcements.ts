@@ -37,7 +37,9 @@ export const announcementPaths = {
     },
   }),
   'POST /announcements': accepts<AnnouncementForm>(null, form).returns({ message: optional<string>() }),
-  'PUT /announcements/:id': accepts<AnnouncementForm>(null, form).returns({ message: optional<string>() }),
+  'PUT /announcements/:id': accepts<AnnouncementForm>(null, form)
+    .returns({ message: optional<string>() })
+    .edits(),
   'DELETE /announcements/:id': accepts().returns({ message: optional<string>() }),
   'GET /announcements/:id/download': accepts().returns(bytes()),
 }

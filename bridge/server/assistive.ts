@@ -100,9 +100,9 @@ export const assistivePaths = {
   'POST /assistanceClaimData': accepts<AssistiveClaimRecord & { orderId: number }>('companykey').returns({
     data: optional<{ num?: number }>(),
   }),
-  'PUT /assistanceClaimData/:num': accepts<Partial<AssistiveClaimRecord>>('companykey'),
-  'PUT /assistancePrescriptionData/:orderId': accepts<Record<string, unknown>>(),
-  'PUT /assistancePurchaseData/:orderId': accepts<Record<string, unknown>>(),
+  'PUT /assistanceClaimData/:num': accepts<Partial<AssistiveClaimRecord>>('companykey').edits(),
+  'PUT /assistancePrescriptionData/:orderId': accepts<Record<string, unknown>>().edits(),
+  'PUT /assistancePurchaseData/:orderId': accepts<Record<string, unknown>>().edits(),
   /** Reads one image, or several of the same prescription. */
   'POST /assistanceAnalyzeImage': accepts<{
     files: File[]
@@ -115,7 +115,7 @@ export const assistivePaths = {
         string
       >
   >('companyKey').returns({ data: required<{ id: number }>() }),
-  'PUT /battery/:id': accepts<BatteryRecord>(),
+  'PUT /battery/:id': accepts<BatteryRecord>().edits(),
   /** "clear" removes a claim's deposit, which it never gets again. "save" returns the deposits that were not stored. */
   'POST /assistanceDeposit': accepts<
     { action: 'save'; items: DepositToSave[] } | { action: 'clear'; claimId: number }

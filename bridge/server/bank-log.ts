@@ -75,8 +75,8 @@ export const bankLogPaths = {
     bankAccountNum: string
     transRefKey?: string
     memo: string
-  }>(),
-  'POST /barobill/RegistCardLogMemo': accepts<{ cardNum: string; useKey: string; memo: string }>(),
+  }>().edits(),
+  'POST /barobill/RegistCardLogMemo': accepts<{ cardNum: string; useKey: string; memo: string }>().edits(),
   /** The service's own pages, where accounts and cards are added. */
   'GET /barobill/GetBankAccountManagementURL': accepts<{ userId: string }>('companykey').returns({
     data: record<{ url: string }>(),

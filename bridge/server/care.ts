@@ -108,18 +108,20 @@ export const carePaths = {
   'DELETE /deleteElectricDiscount': accepts<{ num: number }>('companykey', { sends: 'body' }),
   'PUT /updateElectricDiscountKepcoDate': accepts<{ num: number; kepcoApplyDate: string | null }>(
     'companykey',
-  ),
+  ).edits(),
 
   'GET /getInspectionList': accepts('companykey').returns({ data: list<InspectionTarget>() }),
   'POST /addInspectionTargets': accepts<{ targets: NewInspectionTarget[] }>().returns({
     affectedRows: optional<number>(),
   }),
-  'PUT /updateInspectionReplaceDate': accepts<{ num: number; replaceDate: string }>(),
+  'PUT /updateInspectionReplaceDate': accepts<{ num: number; replaceDate: string }>().edits(),
   /** A completed inspection gets its next date, which is returned. */
-  'PUT /updateInspectionStatus': accepts<{ num: number; status: string }>().returns({
-    newReplaceDate: optional<string>(),
-    newStatus: optional<string>(),
-  }),
+  'PUT /updateInspectionStatus': accepts<{ num: number; status: string }>()
+    .returns({
+      newReplaceDate: optional<string>(),
+      newStatus: optional<string>(),
+    })
+    .overwrites(),
   'DELETE /deleteInspectionTarget/:num': accepts(),
   'GET /findOrCreateInspectionSheet/:targetNum': accepts().returns({ sheetNum: required<number>() }),
 
@@ -129,6 +131,6 @@ export const carePaths = {
   'POST /createRetrievalInspection': accepts<RetrievalFields>('companykey').returns({
     insertId: required<number>(),
   }),
-  'PUT /updateRetrievalInspection': accepts<RetrievalFields & { num: number }>('companykey'),
+  'PUT /updateRetrievalInspection': accepts<RetrievalFields & { num: number }>('companykey').edits(),
   'DELETE /deleteRetrievalInspection': accepts<{ num: number }>('companykey', { sends: 'body' }),
 }

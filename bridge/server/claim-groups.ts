@@ -28,13 +28,13 @@ export const claimGroupPaths = {
     claimMonth?: number | null
     claimYear?: number | null
     folderId?: number
-  }>('companykey'),
+  }>('companykey').overwrites(),
   'DELETE /claimGroup/:groupId': accepts('companykey'),
   'GET /claimFolder': accepts('companykey').returns({ data: list<ClaimFolder>() }),
   'POST /claimFolder': accepts<{ folderName: string; parentId: number | null }>('companykey').returns({
     data: record<{ id: number; folder_name?: string; parent_id?: number | null }>(),
   }),
-  'PUT /claimFolder/:id': accepts<{ folderName: string }>('companykey'),
+  'PUT /claimFolder/:id': accepts<{ folderName: string }>('companykey').edits(),
   /** Also deletes its subfolders. The claims themselves are not deleted. */
   'DELETE /claimFolder/:id': accepts('companykey').returns({ message: optional<string>() }),
 }

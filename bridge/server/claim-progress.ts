@@ -30,9 +30,9 @@ const stage = () =>
   })
 
 export const claimProgressPaths = {
-  'PUT /oxygenClaimStatus/:num': stage(),
-  'PUT /diabetesClaimStatus/:num': stage(),
-  'PUT /assistanceClaimStatus/:num': stage(),
+  'PUT /oxygenClaimStatus/:num': stage().overwrites(),
+  'PUT /diabetesClaimStatus/:num': stage().overwrites(),
+  'PUT /assistanceClaimStatus/:num': stage().overwrites(),
   'GET /claimReject/:orderId': accepts().returns({ data: list<ClaimReject>() }),
   'POST /claimReject': accepts<{
     orderId: number
@@ -41,14 +41,14 @@ export const claimProgressPaths = {
     rejectCategory: string
     rejectReason: string
   }>(),
-  'POST /updateClaimDisplayStatus': accepts<{ orderId: number; status: string }>(),
+  'POST /updateClaimDisplayStatus': accepts<{ orderId: number; status: string }>().overwrites(),
   /** Reports a completed step at the insurer; the server then changes the claim's stage. */
   'POST /claimCrawlResult': accepts<{
     orderId: number
     claimDataId: number
     claimType: ClaimType
     step: string
-  }>(),
+  }>().overwrites(),
   /** Default: oxygen claims. */
   'GET /automationFailure': accepts<{ claimType?: ClaimType }>('companykey').returns({
     data: record<{ failures?: AutomationFailure[] | null }>(),

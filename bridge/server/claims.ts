@@ -264,12 +264,18 @@ export const claimPaths = {
   'POST /oxygenClaimData': accepts<{ orderId: number } & OxygenClaimRecord>('companykey').returns({
     data: record<{ oxygenDataId: number }>(),
   }),
-  'PUT /oxygenClaimData/:num': accepts<{ orderId?: number } & OxygenClaimRecord>('companykey'),
+  'PUT /oxygenClaimData/:num': accepts<{ orderId?: number } & OxygenClaimRecord>('companykey').edits(),
   /** 409 with `issuedDocuments`, unless `force` is set. */
   'DELETE /oxygenClaimData/:num': accepts<{ force?: true }>(),
-  'PUT /oxygenClaimPatientType/:num': accepts<{ patientType: string; subTypeChangedDate: Day }>(),
+  'PUT /oxygenClaimPatientType/:num': accepts<{
+    patientType: string
+    subTypeChangedDate: Day
+  }>().overwrites(),
   /** Changes the type of the patient and of all incomplete oxygen claims. */
-  'PUT /recipientPatientType/:orderId': accepts<{ patientType: string; subTypeChangedDate?: Day }>(),
+  'PUT /recipientPatientType/:orderId': accepts<{
+    patientType: string
+    subTypeChangedDate?: Day
+  }>().overwrites(),
   'POST /processOcr': accepts<{ file: File; claimType: string }>(null, { sends: 'form' }).returns({
     data: optional<RecognisedField[]>(),
     testResultReview: optional<{ status?: string; reasons?: string[] }>(),
@@ -300,7 +306,7 @@ export const claimPaths = {
     data: optional<{ diabetesDataId: number }>(),
   }),
   /** Missing fields stay unchanged. */
-  'PUT /diabetesClaimData/:num': accepts<{ orderId?: number } & DiabetesClaimRecord>('companyKey'),
+  'PUT /diabetesClaimData/:num': accepts<{ orderId?: number } & DiabetesClaimRecord>('companyKey').edits(),
   /** 409 with `issuedDocuments`, unless `force` is set. */
   'DELETE /diabetesClaimData/:num': accepts<{ force?: true }>(),
   'POST /diabetesAnalyzePrescription': accepts<{ file: File }>('companykey', { sends: 'form' }).returns({

@@ -207,18 +207,22 @@ export const clientPaths = {
     total_page: optional<number>(),
   }),
   /** `checkOnly` searches by name and number without registering anybody. */
-  'POST /checkAndRegisterRecipient': accepts<ClientOfOrder & { checkOnly?: true }>('companykey').returns({
-    exists: optional<boolean>(),
-  }),
+  'POST /checkAndRegisterRecipient': accepts<ClientOfOrder & { checkOnly?: true }>('companykey')
+    .returns({
+      exists: optional<boolean>(),
+    })
+    .overwrites(),
   'POST /registerRecipient': accepts<NewClient>('companykey'),
   /** `num` is the client's `id`. */
-  'PUT /updateRecipient': accepts<StoredClientFields & { num: number }>('companykey'),
+  'PUT /updateRecipient': accepts<StoredClientFields & { num: number }>('companykey').edits(),
   'PUT /bulkUpdateRecipients': accepts<{
     recipients: (StoredClientFields & { num: number })[]
-  }>('companykey').returns({
-    message: optional<string>(),
-    failedRows: optional<{ num: number; name?: string; error: string }[]>(),
-  }),
+  }>('companykey')
+    .returns({
+      message: optional<string>(),
+      failedRows: optional<{ num: number; name?: string; error: string }[]>(),
+    })
+    .edits(),
   'DELETE /deleteRecipient': accepts<{ recipientId: number }>('companykey', { sends: 'body' }).returns({
     message: optional<string>(),
   }),
@@ -246,7 +250,7 @@ export const clientPaths = {
     data: list<BasicRecipient>(),
   }),
   /** Missing fields stay unchanged. */
-  'PUT /updateBasicRecipient': accepts<{ num: number } & RecipientPapers>('companykey'),
+  'PUT /updateBasicRecipient': accepts<{ num: number } & RecipientPapers>('companykey').edits(),
   /** The recipient's institutions, newest first. */
   'GET /getBasicRecipientInstitutionHistory': accepts<{ num: number }>().returns({
     data: list<
@@ -267,7 +271,9 @@ export const clientPaths = {
     target?: string
     customerType?: string
     subType?: string
-  }>('companykey').returns({ message: optional<string>(), affectedRows: optional<number>() }),
+  }>('companykey')
+    .returns({ message: optional<string>(), affectedRows: optional<number>() })
+    .overwrites(),
   'DELETE /deleteBasicRecipient': accepts<{ num: number }>('companykey', { sends: 'body' }),
 
   /** Customers of stored orders, each with one order: those who are not clients yet, and those who are. */

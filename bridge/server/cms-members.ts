@@ -167,15 +167,15 @@ export const cmsMemberPaths = {
     data: optional<{ recipientLink?: { requested: number; linked: number; error?: string | null } | null }>(),
   }),
   /** Takes effect at once. */
-  'POST /thebill/modifyMemberInfo': accepts<Contact>('companykey'),
+  'POST /thebill/modifyMemberInfo': accepts<Contact>('companykey').edits(),
   /** The bank checks the new account. Until then no withdrawals are possible. */
-  'POST /thebill/modifyMember': accepts<Contact & Account>('companykey'),
+  'POST /thebill/modifyMember': accepts<Contact & Account>('companykey').edits(),
   'DELETE /thebill/deleteMember': accepts<{ memberId: string }>('companykey'),
 
   'GET /thebill/memberRecipients': accepts<{ memberId: string }>().returns({
     data: optional<ClientBrief[]>(),
   }),
-  'PUT /thebill/memberRecipients': accepts<{ memberId: string; recipientId: number | null }>(),
+  'PUT /thebill/memberRecipients': accepts<{ memberId: string; recipientId: number | null }>().overwrites(),
   /** Clients that can be linked to a member, page by page. */
   'GET /searchRecipientsBrief': accepts<{ search: string; offset: number }>().returns({
     data: list<ClientBrief>(),
@@ -185,14 +185,14 @@ export const cmsMemberPaths = {
   'GET /thebill/getAgreementForm': accepts<{ memberId: string }>('companykey').returns({
     data: optional<Partial<CmsAgreementForm>>(),
   }),
-  'POST /thebill/saveAgreementForm': accepts<CmsAgreementForm & { memberId: string }>('companykey'),
+  'POST /thebill/saveAgreementForm': accepts<CmsAgreementForm & { memberId: string }>('companykey').edits(),
   /** If the member is new, creates one that has only the agreement. */
   'POST /thebill/uploadAgreement': accepts<{ memberId: string; agreetype: string; file: File }>(
     'companykey',
     {
       sends: 'form',
     },
-  ),
+  ).overwrites(),
 
   /** Days are "YYYYMMDD", inclusive. `withDeleted` adds withdrawals made before their record was deleted. */
   'GET /thebill/getCmsWithdrawals': accepts<{

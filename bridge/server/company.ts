@@ -50,7 +50,7 @@ export const companyPaths = {
   'GET /getSharedCompanies': accepts<OfCompany>('companykey').returns({ data: list<SharedCompany>() }),
   'GET /getCatalogAccounts': accepts('companykey').returns({ data: list<ShopAccount>() }),
   /** Replaces the earlier login for the shop. */
-  'POST /saveCatalogAccount': accepts<Omit<ShopAccount, 'num'>>('companykey'),
+  'POST /saveCatalogAccount': accepts<Omit<ShopAccount, 'num'>>('companykey').edits(),
   'DELETE /deleteCatalogAccount/:num': accepts('companykey'),
 
   /** Notifies patients whose prescription is about to end, if their order is set to do so. */

@@ -101,8 +101,8 @@ export const devicePaths = {
       >
     >('companykey'),
   'DELETE /deleteOxygen': accepts<{ num: number }>('companykey', { sends: 'body' }),
-  'POST /updateOxygenMemo': accepts<{ num: number; memo: string }>('companykey'),
-  'POST /updateOxygen': accepts<Partial<OxygenDevice> & { num: number }>('companykey'),
+  'POST /updateOxygenMemo': accepts<{ num: number; memo: string }>('companykey').edits(),
+  'POST /updateOxygen': accepts<Partial<OxygenDevice> & { num: number }>('companykey').edits(),
 
   'GET /getOxygenHistory': accepts<{ oxy_number?: string; rental_id?: number | string }>(
     'companykey',
@@ -110,14 +110,14 @@ export const devicePaths = {
     data: list<OxygenHistoryEntry>(),
   }),
   'POST /createOxygenHistory': accepts<HistoryFields>('companykey'),
-  'POST /updateOxygenHistory': accepts<HistoryFields & { num: number }>('companykey'),
+  'POST /updateOxygenHistory': accepts<HistoryFields & { num: number }>('companykey').edits(),
   'DELETE /deleteOxygenHistory': accepts<{ num: number }>('companykey', { sends: 'body' }),
 
   'GET /getOxygenSchedules': accepts<{ oxy_number: string }>('companykey').returns({
     data: list<OxygenSchedule>(),
   }),
   'POST /createOxygenSchedule': accepts<ScheduleFields>('companykey'),
-  'POST /updateOxygenSchedule': accepts<ScheduleFields & { num: number }>('companykey'),
+  'POST /updateOxygenSchedule': accepts<ScheduleFields & { num: number }>('companykey').edits(),
   'DELETE /deleteOxygenSchedule': accepts<{ num: number }>('companykey', { sends: 'body' }),
 
   /** Either number identifies the rental. */
@@ -146,5 +146,5 @@ export const devicePaths = {
     newOxyNumber: string
     oxygenType: 'home' | 'mobile'
     startDate: null
-  }>('companykey'),
+  }>('companykey').overwrites(),
 }

@@ -29,5 +29,7 @@ export const documentPaths = {
     updateType: 'fileName' | 'tag'
     fileName: string
     tag?: string
-  }>().returns({ data: optional<{ url?: string; key?: string }>() }),
+  }>()
+    .returns({ data: optional<{ url?: string; key?: string }>() })
+    .edits(),
 }

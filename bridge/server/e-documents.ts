@@ -217,7 +217,7 @@ export const eDocumentPaths = {
     orderId: number
     claimType: DocumentClaimType
     documentInfo: ClaimDocumentInfo
-  }>(),
+  }>().edits(),
 
   'POST /popbill/taxinvoice/registIssueTaxInvoice': accepts<
     Account & { taxInvoiceData: TaxInvoiceData }

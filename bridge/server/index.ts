@@ -84,6 +84,8 @@ export type Input<On extends PathName> = Paths[On]['takes'] & {
   [Name in Exclude<NamesIn<On>, 'companykey'>]: number | string
 }
 export type Reply<On extends PathName> = Paths[On]['reply']
+/** 'edit' or 'overwrite'; unknown for a path that declares neither. */
+export type Change<On extends PathName> = Paths[On]['change']
 
 export type * from './administration'
 export type * from './after-sales'

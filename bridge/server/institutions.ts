@@ -66,9 +66,11 @@ export const institutionPaths = {
     sends: 'body',
   }).returns({ message: optional<string>() }),
   /** Adds or removes a favourite. */
-  'POST /updateFavorite/:companyId': accepts('company_key').returns({
-    data: record<{ favorite: boolean; message: string }>(),
-  }),
+  'POST /updateFavorite/:companyId': accepts('company_key')
+    .returns({
+      data: record<{ favorite: boolean; message: string }>(),
+    })
+    .overwrites(),
   'GET /getBusinessLicense/:companyId': accepts().returns({
     data: record<{ exists: boolean; url?: string | null }>(),
   }),

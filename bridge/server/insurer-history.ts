@@ -17,9 +17,11 @@ export interface ClaimPatient {
 /** The insurer's data on the company's claims, as last fetched. */
 export const insurerHistoryPaths = {
   /** Replaces the rows stored for the same days. An empty list deletes all rows of the tab. */
-  'POST /saveCrawledClaims': accepts<Omit<SaveCrawledClaimsRequest, 'companykey'>>('companykey').returns({
-    data: optional<CrawledClaimRecord[]>(),
-  }),
+  'POST /saveCrawledClaims': accepts<Omit<SaveCrawledClaimsRequest, 'companykey'>>('companykey')
+    .returns({
+      data: optional<CrawledClaimRecord[]>(),
+    })
+    .overwrites(),
   'GET /getSavedClaims': accepts<{ status?: string; startDate?: string; endDate?: string }>(
     'companykey',
   ).returns({
@@ -41,7 +43,9 @@ export const insurerHistoryPaths = {
   'DELETE /deleteAllMonthlyNhisAmount': accepts('companykey', { sends: 'body' }).returns({
     message: optional<string>(),
   }),
-  'POST /saveMonthlyNhisAmount': accepts<{ year: number; monthlyAmounts: MonthlyNhisAmount[] }>('companykey'),
+  'POST /saveMonthlyNhisAmount': accepts<{ year: number; monthlyAmounts: MonthlyNhisAmount[] }>(
+    'companykey',
+  ).overwrites(),
 
   'GET /getOxygenTaxDataByPatientInfo': accepts<{
     patient_name: string

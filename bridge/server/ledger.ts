@@ -24,6 +24,8 @@ export const ledgerPaths = {
   'POST /payment/registerDeposits': accepts<{ entries: DepositFields[] }>().returns({
     data: list<DepositEntry>(),
   }),
-  'PUT /payment/updateDeposit/:num': accepts<DepositFields>().returns({ data: record<DepositEntry>() }),
+  'PUT /payment/updateDeposit/:num': accepts<DepositFields>()
+    .returns({ data: record<DepositEntry>() })
+    .edits(),
   'DELETE /payment/deleteDeposit/:num': accepts(),
 }

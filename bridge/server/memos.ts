@@ -29,7 +29,7 @@ export const memoPaths = {
   'POST /comment/:orderId': accepts<{ manager: string; text: string; files?: File[] }>(null, {
     sends: 'form',
   }),
-  'POST /comment/:orderId/:num': accepts<{ text: string }>(null, { sends: 'form' }),
+  'POST /comment/:orderId/:num': accepts<{ text: string }>(null, { sends: 'form' }).edits(),
   'DELETE /comment/:orderId/:num': accepts(),
   'GET /getFeedback/:orderId': accepts(null, { envelope: 'doubled' }).returns({ data: list<Feedback>() }),
   'POST /createFeedback': accepts<{
@@ -41,5 +41,5 @@ export const memoPaths = {
   }>('companykey', { envelope: 'doubled' }).returns({ data: record<Feedback>() }),
   'DELETE /deleteFeedback/:orderId': accepts<{ commentId: number }>(null, { envelope: 'doubled' }),
   'GET /getAllFeedbacks': accepts('companykey', { envelope: 'doubled' }).returns({ data: list<Feedback>() }),
-  'PUT /updateFeedback/:id': accepts<{ readStatus: 0 | 1 }>(null, { envelope: 'doubled' }),
+  'PUT /updateFeedback/:id': accepts<{ readStatus: 0 | 1 }>(null, { envelope: 'doubled' }).overwrites(),
 }

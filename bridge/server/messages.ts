@@ -112,6 +112,6 @@ export const messagePaths = {
 
   'GET /getBranch': accepts<{ query: string }>().returns({ data: list<InsurerBranch>() }),
   'POST /registerBranch': accepts<BranchFields>(),
-  'POST /editBranch/:num': accepts<BranchFields>(),
+  'POST /editBranch/:num': accepts<BranchFields>().edits(),
   'DELETE /deleteBranch/:num': accepts(),
 }

@@ -19,15 +19,15 @@ export const orderPagePaths = {
     hasDiabetesProduct: required<boolean>(),
     hasAssistanceProduct: required<boolean>(),
   }),
-  'PUT /order/:id/payment': accepts<{ payment: string }>(),
+  'PUT /order/:id/payment': accepts<{ payment: string }>().overwrites(),
   'POST /savePaymentHistory': accepts<NewPayment & { orderId: number }>(),
-  'POST /updatePaymentStatus/:id': accepts<{ paymentStatus: string }>(),
-  'POST /updatePaymentMemo/:id': accepts<{ memo: string }>(),
+  'POST /updatePaymentStatus/:id': accepts<{ paymentStatus: string }>().overwrites(),
+  'POST /updatePaymentMemo/:id': accepts<{ memo: string }>().edits(),
   'DELETE /deletePaymentHistory/:id': accepts(),
   /** Whether the customer is notified when the prescription ends. */
   'POST /notification/toggle-auto-send': accepts<{
     orderId: number
     auto_send: boolean
     auto_send_message?: string
-  }>(),
+  }>().edits(),
 }

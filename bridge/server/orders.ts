@@ -353,13 +353,15 @@ export const orderPaths = {
     stockWarnings: optional<StockWarning[]>(),
   }),
   /** 409: another customer rents one of the units. */
-  'PUT /order/:id': accepts<OrderChange>('companykey').returns({
-    stockWarnings: optional<StockWarning[]>(),
-  }),
+  'PUT /order/:id': accepts<OrderChange>('companykey')
+    .returns({
+      stockWarnings: optional<StockWarning[]>(),
+    })
+    .edits(),
   /** Moves the order to the trash. */
   'DELETE /order/:id': accepts(),
-  'PUT /order/:id/convertToOxygen': accepts(),
-  'PUT /order/:id/convertToRental': accepts(),
+  'PUT /order/:id/convertToOxygen': accepts().overwrites(),
+  'PUT /order/:id/convertToRental': accepts().overwrites(),
   'POST /separateClaim': accepts<{ oxygenDataId: number; productIds: ItemNumbers[] }>('companykey').returns({
     message: optional<string>(),
     data: optional<{ narrowedClaimCount?: number; keptPendingCombinedCount?: number; message?: string }>(),
@@ -378,6 +380,6 @@ export const orderPaths = {
     data: list<TrashedOrder>(),
     trashCount: optional<number>(),
   }),
-  'PUT /orderRestore/:id': accepts(),
+  'PUT /orderRestore/:id': accepts().overwrites(),
   'DELETE /orderPermanent/:id': accepts(),
 }

@@ -68,5 +68,7 @@ export const partnerOrderPaths = {
   'POST /partner/orders/:num/depositCheck': accepts<{
     depositDone: boolean
     manufacturerCompanykey?: number
-  }>().returns({ message: optional<string>() }),
+  }>()
+    .returns({ message: optional<string>() })
+    .overwrites(),
 }

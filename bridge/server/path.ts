@@ -1,7 +1,7 @@
 /**
  * Declares a path of the central server: its input and the fields of a complete response.
  *
- *     'PUT /updateFeedback/:id': accepts<{ readStatus: 0 | 1 }>(),
+ *     'PUT /updateFeedback/:id': accepts<{ readStatus: 0 | 1 }>().overwrites(),
  *     'GET /getAllFeedbacks': accepts('companykey', { envelope: 'doubled' }).returns({ data: list<Feedback>() }),
  */
 export function accepts<Takes = Nothing>(company?: CompanyField | null, options?: PathOptions) {
@@ -35,9 +35,10 @@ interface Nothing {
   readonly nothing?: never
 }
 
-export class ServerPath<Takes, Gives> {
-  /** Exists only for the type checker. */
+export class ServerPath<Takes, Gives, Change = unknown> {
+  /** These two exist only for the type checker. */
   declare readonly takes: Takes
+  declare readonly change: Change
 
   constructor(
     readonly company: CompanyField | undefined,
@@ -47,7 +48,17 @@ export class ServerPath<Takes, Gives> {
 
   /** The fields of a complete response. */
   returns<Reply>(reply: Reply) {
-    return new ServerPath<Takes, Reply>(this.company, this.options, reply)
+    return new ServerPath<Takes, Reply, Change>(this.company, this.options, reply)
+  }
+
+  /** Replaces fields that colleagues edit, too: callers first compare them with the stored ones. */
+  edits() {
+    return this as unknown as ServerPath<Takes, Gives, 'edit'>
+  }
+
+  /** Callers need no comparison: it sets a state such as "완료", replaces a file, or adds something only once. */
+  overwrites() {
+    return this as unknown as ServerPath<Takes, Gives, 'overwrite'>
   }
 }
 

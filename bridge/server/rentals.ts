@@ -93,7 +93,7 @@ export const rentalPaths = {
   }),
   /** `rental_id` is the order's number. */
   'POST /extendRental': accepts<{ rental_id: number; extend_months: number }>('companykey'),
-  'POST /updateRental/:orderId': accepts<RentalChange>(),
+  'POST /updateRental/:orderId': accepts<RentalChange>().edits(),
   /** The order's number is sent in the URL and in the body. */
   'POST /cancelStopRental/:id': accepts<{ orderId: number }>('companykey').returns({
     message: optional<string>(),
@@ -101,8 +101,8 @@ export const rentalPaths = {
   'GET /getRentalHistory/:orderId': accepts().returns({ data: list<RentalHistoryEntry>() }),
   'POST /saveRentalHistory': accepts<NewRentalEntry & { orderId: number; rentalId: number | null }>(),
   'DELETE /deleteRentalHistory/:num': accepts(),
-  'PUT /updateRentalHistoryMemo/:num': accepts<{ memo: string | null }>(),
-  'PUT /updateRentalHistoryPaymentStatus/:num': accepts<{ payment_status: string }>(),
+  'PUT /updateRentalHistoryMemo/:num': accepts<{ memo: string | null }>().edits(),
+  'PUT /updateRentalHistoryPaymentStatus/:num': accepts<{ payment_status: string }>().overwrites(),
   /** Each pair is processed independently. */
   'POST /bulkReplaceOxygenItems': accepts<{ replaceItems: { oxygenNum: number; newOxygenNum: number }[] }>(
     'companykey',

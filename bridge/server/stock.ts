@@ -290,14 +290,16 @@ export const stockPaths = {
     hashtags: optional<string[] | string>(),
   }),
   /** Saves the item's description and, if there is one, a new image. Missing counts and prices stay unchanged. */
-  'POST /updateProducts/:num': accepts<StockItemForm>('companykey', { sends: 'form' }).returns({
-    imageError: optional<boolean>(),
-    message: optional<string>(),
-  }),
+  'POST /updateProducts/:num': accepts<StockItemForm>('companykey', { sends: 'form' })
+    .returns({
+      imageError: optional<boolean>(),
+      message: optional<string>(),
+    })
+    .edits(),
   /** Sets the current counts, one field at a time. */
   'POST /updateProductQuantities': accepts<{ productId: number } & Partial<Record<ItemCount, number>>>(
     'companykey',
-  ),
+  ).edits(),
   'POST /deleteProducts': accepts<{ productId: number }>('companykey'),
   'POST /deleteProductImage': accepts<{ productId: number; identifier: string | number }>(
     'companykey',
@@ -309,11 +311,11 @@ export const stockPaths = {
     product: optional<{ num: number; name3?: string }>(),
   }),
   /** `force` replaces the item's barcode. */
-  'POST /productCodeInsert': accepts<{ bcode: string; b_item_id: number; force: boolean }>(
-    'companykey',
-  ).returns({
-    message: optional<string>(),
-  }),
+  'POST /productCodeInsert': accepts<{ bcode: string; b_item_id: number; force: boolean }>('companykey')
+    .returns({
+      message: optional<string>(),
+    })
+    .overwrites(),
   'POST /productCodeDelete': accepts<{ bcode: string; b_item_id: number }>('companykey'),
 
   /** Items that have a safety stock, and those that ran out. */
@@ -342,10 +344,10 @@ export const stockPaths = {
     rentprice: number
     supplyprice: number
     name2?: string
-  }>(null, { successMessage: 'price update success' }),
+  }>(null, { successMessage: 'price update success' }).edits(),
   'POST /productTargetUpdate': accepts<{ productIds: number[]; target: ItemTarget }>(null, {
     successMessage: 'target update success',
-  }),
+  }).edits(),
   /** A refusal such as 409 gives the reason. The number of the new item is not returned. */
   'POST /registerProducts': accepts<StockItemForm>('companykey', { sends: 'form', status: 201 }),
   /** Items that are already in stock stay unchanged. */
@@ -389,7 +391,7 @@ export const stockPaths = {
     category_id: number
     parent_id: number | null
     new_name: string
-  }>('companykey'),
+  }>('companykey').edits(),
   'DELETE /deleteCategory': accepts<{ category_level: 1 | 2; category_id: number }>('companykey', {
     sends: 'body',
   }),
@@ -399,23 +401,27 @@ export const stockPaths = {
   'GET /getProductsForLocation': accepts<{ search: string }>('companykey').returns({
     data: list<PlacedItem>(),
   }),
-  'POST /updateProductsBatch': accepts<{ products: { id: number; location: string }[] }>('companykey'),
+  'POST /updateProductsBatch': accepts<{ products: { id: number; location: string }[] }>(
+    'companykey',
+  ).edits(),
   'GET /getLocationStockCounts': accepts('companykey').returns({
     data: record<Record<string, LocationStockSummary>>(),
   }),
   'GET /getDrawing': accepts('companykey').returns({ data: optional<StoredDrawing>() }),
   /** Replaces the whole plan. */
-  'POST /saveDrawing': accepts<WarehouseDrawing>('companykey'),
-  'POST /uploadDrawingBackground': accepts<{ image: File }>('companykey', { sends: 'form' }).returns({
-    data: { url: required<string>() },
-  }),
+  'POST /saveDrawing': accepts<WarehouseDrawing>('companykey').edits(),
+  'POST /uploadDrawingBackground': accepts<{ image: File }>('companykey', { sends: 'form' })
+    .returns({
+      data: { url: required<string>() },
+    })
+    .overwrites(),
   'POST /deleteDrawingBackground': accepts('companykey'),
 
   'GET /getSets': accepts('companykey').returns({ data: list<ProductSet>() }),
   'POST /createSet': accepts<{ name: string; categories: ProductSetItem[] }>('companykey').returns({
     data: required<ProductSet>(),
   }),
-  'PUT /updateSet/:id': accepts<{ name: string; categories: ProductSetItem[] }>('companykey'),
+  'PUT /updateSet/:id': accepts<{ name: string; categories: ProductSetItem[] }>('companykey').edits(),
   'DELETE /deleteSet/:id': accepts('companykey'),
 
   'GET /naver/searchImages': accepts<{

@@ -104,7 +104,7 @@ export const visitPaths = {
     deviceNumbers?: string
     patientName?: string
   }>('companykey').returns({ data: list<StoredCareCard>() }),
-  'POST /saveOxygenCareList': accepts<{ records: CareCardToSave[] }>('companykey'),
+  'POST /saveOxygenCareList': accepts<{ records: CareCardToSave[] }>('companykey').edits(),
 
   /** One row per visit, each with the fields of the sheet. Without visits, one row that has no `visit_date`. */
   'GET /getInspectionSheetDetail/:sheetNum': accepts().returns({
@@ -113,5 +113,5 @@ export const visitPaths = {
   /** Replaces all stored visits. */
   'PUT /updateInspectionSheet': accepts<
     { num: number; rows: Record<SheetVisitField, Text>[] } & Record<SheetField, Text>
-  >(),
+  >().edits(),
 }

@@ -48,8 +48,8 @@ const emptyUser = () => ({
 type GlobalState = ReturnType<typeof emptyUser> & {
   is_desktop: boolean
   is_production: boolean
-  /** Pages add their own records, such as a run that outlives its page. They are cleared with the session. */
-  [key: string]: unknown
+  /** Filters of the withdrawals, which last as long as the session. */
+  cmsWithdrawalFilters?: object
 }
 
 /** The signed-in user and company, and data shared by pages. Held in memory only. */
@@ -59,10 +59,13 @@ export const $globalState: GlobalState = reactive({
   is_production: isProduction,
 })
 
-/** Sets an existing key; pages add new ones by assignment. */
+/** For names that are known at run time only. */
+const fields = $globalState as Record<string, unknown>
+
+/** Sets an existing key only. */
 export function $setGlobalState(key: string, value: unknown): void {
   if (!(key in $globalState)) return
-  $globalState[key] = typeof value === 'string' ? decodeText(value) : value
+  fields[key] = typeof value === 'string' ? decodeText(value) : value
   if (key === 'company_key') handOverBranchId(value)
 }
 
@@ -70,7 +73,7 @@ export function $setGlobalState(key: string, value: unknown): void {
 export function fillGlobalState(record: StoredUserInfo): void {
   const user = decodeObject(record) as Record<string, unknown>
   const empty = emptyUser() as Record<string, unknown>
-  for (const [key, value] of Object.entries(user)) $globalState[key] = value ?? empty[key] ?? ''
+  for (const [key, value] of Object.entries(user)) fields[key] = value ?? empty[key] ?? ''
   const name = user.user_name || user.manager_name || user.name || ''
   const company = user.company || user.company_name || ''
   Object.assign($globalState, {
@@ -95,10 +98,10 @@ export function clearGlobalState(): void {
   const added = Object.keys($globalState).filter(
     (key) => !(key in empty) && key !== 'is_desktop' && key !== 'is_production',
   )
-  const values = added.map((key) => $globalState[key])
+  const values = added.map((key) => fields[key])
   void nextTick(() => {
     added.forEach((key, index) => {
-      if ($globalState[key] === values[index]) delete $globalState[key]
+      if (fields[key] === values[index]) delete fields[key]
     })
   })
 }

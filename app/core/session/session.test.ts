@@ -108,7 +108,7 @@ describe('the stored record', () => {
 
 test('the next user finds nothing of the last one', async () => {
   await startSession('t', { ...kim, bank_number: '110-123' })
-  $globalState.claimAutomation = { patients: ['홍길동'] }
+  $globalState.cmsWithdrawalFilters = { search: '홍길동' }
   globalMessageSystem.addMessage({ title: '홍길동 청구 완료' })
   secretStorage.setItem('orderPageState', '{"searchQuery":"홍길동"}')
   localStorage.setItem('bulkOrder_32', 'typed rows')
@@ -162,12 +162,11 @@ test('a visit to a company lasts over a restart and ends with the session', asyn
   expect(visitedCompany()).toBeNull()
 })
 
-test('setGlobalState changes existing keys only; pages add new ones by assignment', () => {
+test('setGlobalState changes existing keys only', () => {
   $setGlobalState('unheard_of', 1)
   expect($globalState).not.toHaveProperty('unheard_of')
-  $globalState.barobill_account_no = '1'
-  $setGlobalState('barobill_account_no', '2')
-  expect($globalState.barobill_account_no).toBe('2')
+  $setGlobalState('company_fax', '2')
+  expect($globalState.company_fax).toBe('2')
 })
 
 describe('purge', () => {

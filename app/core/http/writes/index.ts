@@ -1,4 +1,4 @@
-import type { PathName } from '@bridge/server'
+import type { Change, PathName } from '@bridge/server'
 import { administrationWrites } from './administration'
 import { claimWrites } from './claims'
 import { companyWrites } from './company'
@@ -30,6 +30,17 @@ type Without<On extends string> = [On] extends [never]
   ? 'complete'
   : `"${On}" has no retry policy in app/core/http/writes`
 'complete' satisfies Without<Exclude<PostName, keyof typeof writes>>
+
+type Repeatable =
+  | Extract<PathName, `PUT ${string}`>
+  | {
+      [On in keyof typeof writes]: (typeof writes)[On] extends 'idempotent' ? On : never
+    }[keyof typeof writes]
+type Undecided<On extends PathName> = On extends unknown ? (unknown extends Change<On> ? On : never) : never
+type Decided<On extends string> = [On] extends [never]
+  ? 'complete'
+  : `"${On}" needs edits() or overwrites() in bridge/server`
+'complete' satisfies Decided<Undecided<Repeatable>>
 
 const defaults = { GET: 'read', PUT: 'idempotent', DELETE: 'delete', POST: 'manual' } as const
 
