@@ -13,11 +13,6 @@ export async function benchClaimRun() {
   try {
     await program.signIn()
     const { page } = program
-    // Leaves out the rest for the real portal between two patients.
-    await page.evaluate(() => {
-      const start = window.setTimeout.bind(window)
-      window.setTimeout = (work, ms, ...more) => start(work, ms === 2000 ? 0 : ms, ...more)
-    })
     const press = (name) => page.getByRole('button', { name }).click()
     await program.open('/claim')
     await press('자동화 시작')
@@ -27,6 +22,11 @@ export async function benchClaimRun() {
       for (const box of boxes.slice(0, count)) box.click()
     }, PATIENTS)
     await press('청구 시작')
+    // Leaves out the rest for the real portal between two patients.
+    await page.evaluate(() => {
+      const start = window.setTimeout.bind(window)
+      window.setTimeout = (work, ms, ...more) => start(work, ms === 2000 ? 0 : ms, ...more)
+    })
     await press(/전체 진행/)
     await page.getByText('청구 자동화 진행 중').waitFor({ timeout: 120_000 })
     await page.evaluate(() => {
