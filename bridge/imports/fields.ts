@@ -36,14 +36,9 @@ export const payer = kind(
 )
 /** A barcode or item code. One without its last digits is dropped. */
 export const code = kind((written) => (written === '0' || isCut(written) ? '' : written))
-export const amount = kind(
-  (written) => {
-    const number = amountOf(written)
-    return Number.isNaN(number) ? undefined : number
-  },
-  '값이 숫자가 아닙니다.',
-  { isAmount: true },
-)
+export const amount = kind((written) => amountOf(written) ?? undefined, '값이 숫자가 아닙니다.', {
+  isAmount: true,
+})
 /** The pieces of one or several items: "2", "1,3"; see `piecesOf`. */
 export const pieces = kind(
   (written) => ([[written], written.split(',')].some((list) => list.every(amountOf)) ? written : undefined),
@@ -70,5 +65,5 @@ export const isBlank = (written: string): boolean => /^(-+|\.|없음|#?n\/a)?$/i
 export function piecesOf(written: string, count: number): number[] {
   const list = written.split(',')
   const isList = count > 1 && list.length === count && !list.some((part) => /^0\d/.test(part))
-  return isList ? list.map(amountOf) : [amountOf(written)]
+  return (isList ? list : [written]).map((part) => amountOf(part) ?? 0)
 }

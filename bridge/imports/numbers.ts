@@ -48,10 +48,16 @@ export const careNumber = (text: unknown): string =>
     ?.slice(1)
     .find(Boolean) ?? ''
 
-/** "108,000원" → 108000, "(12,000)" and "△12,000" → -12000, 107999.9999 → 108000; NaN for a text without an amount. */
-export function amountOf(text: unknown): number {
-  const plain = String(text ?? '').replace(/[\s₩\\]|,(?=\d{3}(?!\d))|[원개]$/g, '')
+/** "1.5개" → 1.5, "(12,000)" and "△12,000원" → -12000; null for a text that is no number. */
+export function decimalOf(text: unknown): number | null {
+  const plain = String(text ?? '').replace(/[\s₩\\]|,(?=\d{3}(?!\d))|(원정?|개|일)$/g, '')
   const [, inBrackets] = /^\((.+)\)$/.exec(plain) ?? []
   const signed = inBrackets ? `-${inBrackets}` : plain.replace(/^[△▲−]/, '-')
-  return /^-?[\d.]+(e[+-]?\d+)?$/i.test(signed) ? Math.round(Number(signed)) + 0 : NaN
+  return /^-?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(signed) ? Number(signed) + 0 : null
+}
+
+/** "108,000원" → 108000, 107999.9999 → 108000, "-500" → -500; null for a text that is no amount. */
+export function amountOf(text: unknown): number | null {
+  const amount = decimalOf(text)
+  return amount === null ? null : Math.round(amount) + 0
 }

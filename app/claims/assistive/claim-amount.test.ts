@@ -4,7 +4,7 @@ import {
   checkAssistiveClaimAmount,
   chooseItem,
   findSupportAmountEntry,
-  parseAmount,
+  unsignedAmount,
 } from './claim-amount'
 
 test.each([
@@ -72,5 +72,5 @@ test('a stored claim is compared with the calculation', () => {
   expect(check({ claim_amount: 432_000, personal_amount: 68_001 })).toMatchObject({ matchesSaved: false })
   expect(check({})).toMatchObject({ matchesSaved: null })
   expect(checkAssistiveClaimAmount(null)).toBeNull()
-  expect(parseAmount('-1,200.5원')).toBe(1200.5)
+  expect(unsignedAmount('-1,200.5원')).toBe(1200.5)
 })

@@ -1,3 +1,4 @@
+import { decimalOf } from '@bridge/imports/numbers'
 import { percentOf } from '@/core'
 import { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './support-amounts'
 
@@ -23,12 +24,11 @@ export function findSupportAmountEntry(device: unknown): SupportAmount | null {
   return found?.row ?? null
 }
 
-/** "12,000원" → 12000; blank → 0 */
-export const parseAmount = (value: unknown): number =>
-  Number.parseFloat(String(value ?? '').replace(/[^\d.]/g, '')) || 0
+/** "-12,000원" → 12000; 0 if it is no amount. */
+export const unsignedAmount = (value: unknown): number => Math.abs(decimalOf(value) ?? 0)
 
 const parseOptionalAmount = (value: unknown): number | null =>
-  value === null || value === undefined || value === '' ? null : parseAmount(value)
+  value === null || value === undefined || value === '' ? null : unsignedAmount(value)
 
 const assistiveInsurerRate = (patientType: unknown): 1 | 0.9 =>
   ['기초', '의료급여', '차상위'].includes(String(patientType)) ? 1 : 0.9
@@ -74,7 +74,7 @@ export function calcAssistiveClaimAmount(input: AssistiveClaimInput): AssistiveC
   const isChosen = isDeviceChosen(input.deviceName)
   const deviceName = String(input.deviceName ?? '')
   const guideEntry = isChosen ? findSupportAmountEntry(deviceName) : null
-  const purchaseAmount = parseAmount(input.actualPurchaseAmount)
+  const purchaseAmount = unsignedAmount(input.actualPurchaseAmount)
   const missing = [
     !isChosen && MISSING_DEVICE_NAME_LABEL,
     !guideEntry && !input.savedBaseAmount && MISSING_BASE_AMOUNT_LABEL,
@@ -82,8 +82,8 @@ export function calcAssistiveClaimAmount(input: AssistiveClaimInput): AssistiveC
   ].filter((label): label is string => Boolean(label))
   if (missing.length > 0) return { ready: false, missing, deviceName, guideEntry }
 
-  const baseAmount = guideEntry ? guideEntry.supportAmount : parseAmount(input.savedBaseAmount)
-  const givenNotice = parseAmount(input.noticeAmount)
+  const baseAmount = guideEntry ? guideEntry.supportAmount : unsignedAmount(input.savedBaseAmount)
+  const givenNotice = unsignedAmount(input.noticeAmount)
   const noticeAmount = givenNotice > 0 ? givenNotice : purchaseAmount
   const payBasis = Math.min(...(baseAmount > 0 ? [baseAmount] : []), noticeAmount, purchaseAmount)
   const patientType = input.patientType || '일반'

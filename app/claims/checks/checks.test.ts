@@ -3,7 +3,7 @@ import type { AnyClaim, ClaimKind } from '../kinds'
 import { checkClaimConsistency, type ClaimValidationContext } from './consistency'
 import { guessDocumentType, missingDocuments } from './documents'
 import { findMissingClaimFields } from './missing-fields'
-import { diabetesUsePeriod, parseAmount } from './values'
+import { diabetesUsePeriod } from './values'
 
 const claim = (fields: object = {}) => ({ num: 1, ...fields }) as AnyClaim
 
@@ -188,8 +188,7 @@ test('documents are recognised by name and required by type', () => {
   expect(missingDocuments('basicClaim', documents, false)).toEqual(['처방전(없음)', '계약서(없음)'])
 })
 
-test('stored amounts and periods are parsed', () => {
-  expect([parseAmount('1,200,000원'), parseAmount(''), parseAmount(0)]).toEqual([1200000, null, 0])
+test('the period of use is computed from its days', () => {
   expect(diabetesUsePeriod({ use_start_date: '2024-01-30', payment_days: 3 })).toEqual([
     '2024-01-30',
     '2024-02-01',

@@ -1,3 +1,4 @@
+import { amountOf } from '@bridge/imports/numbers'
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { digitsOf } from '@/core/text/digits'
 import type { AnyClaim, ClaimKind } from '../kinds'
@@ -12,7 +13,6 @@ import {
   isAfter,
   isBlankValue,
   isIsoDay,
-  parseAmount,
   periodsOverlap,
   type Period,
 } from './values'
@@ -134,7 +134,7 @@ function checkDiabetes(claim: DiabetesClaim, context: ClaimValidationContext, re
     report(`구입일(${dayPart(bought)})이 처방전 발행일(${dayPart(prescribed)})보다 빠릅니다`, '기간오류')
   if (isAfter(bought, used))
     report(`사용개시일(${dayPart(used)})이 구입일(${dayPart(bought)})보다 빠릅니다`, '기간오류')
-  const days = parseAmount(claim.payment_days)
+  const days = amountOf(claim.payment_days)
   if (days !== null && days <= 0) report('총 처방일수가 0 이하입니다', '기간오류')
   checkNotAfterToday('처방전 발행일', prescribed, context.today, report)
   checkNotAfterToday('구입일', bought, context.today, report)
@@ -155,10 +155,10 @@ function checkAssistance(
   { eligibility, today }: ClaimValidationContext,
   report: Report,
 ): void {
-  const paid = parseAmount(claim.actual_purchase_amount)
-  const own = parseAmount(claim.personal_amount)
-  const claimed = parseAmount(claim.claim_amount)
-  const base = parseAmount(claim.base_amount)
+  const paid = amountOf(claim.actual_purchase_amount)
+  const own = amountOf(claim.personal_amount)
+  const claimed = amountOf(claim.claim_amount)
+  const base = amountOf(claim.base_amount)
   const won = (amount: number) => amount.toLocaleString('ko-KR')
   if (claimed !== null && paid !== null && claimed > paid) report('청구액이 실구입액보다 큽니다', '금액오류')
   if (claimed !== null && base !== null && claimed > base) report('청구액이 기준액보다 큽니다', '금액오류')

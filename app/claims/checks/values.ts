@@ -1,3 +1,4 @@
+import { amountOf } from '@bridge/imports/numbers'
 import { addDays, dayOf } from '@/core/text/days'
 
 export const isBlankValue = (value: unknown): boolean =>
@@ -9,13 +10,6 @@ export const dayPart = (value: unknown): string => {
   return text.includes('T') ? dayOf(text) : text.slice(0, 10)
 }
 export const isIsoDay = (value: unknown): boolean => /^\d{4}-\d{2}-\d{2}$/.test(dayPart(value))
-
-/** "1,200,000원" → 1200000; blank → null */
-export function parseAmount(value: unknown): number | null {
-  if (isBlankValue(value)) return null
-  const amount = Number(String(value).replace(/[^\d.-]/g, ''))
-  return Number.isFinite(amount) ? amount : null
-}
 
 /** Whether both are valid dates and the first is later. */
 export const isAfter = (one: unknown, other: unknown): boolean =>
@@ -33,6 +27,6 @@ export function diabetesUsePeriod(claim: {
   payment_days?: unknown
 }): [string, string] | null {
   const start = dayPart(claim.use_start_date)
-  const days = parseAmount(claim.payment_days) ?? 0
+  const days = amountOf(claim.payment_days) ?? 0
   return isIsoDay(start) && days > 0 ? [start, addDays(start, days - 1)] : null
 }

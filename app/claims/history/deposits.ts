@@ -1,6 +1,7 @@
+import { amountOf } from '@bridge/imports/numbers'
 import { digitsOf } from '@/core/text/digits'
 import type { Deposit } from '@/payments'
-import { isDay, wonOf, type HistoryRow } from './history-row'
+import { isDay, type HistoryRow } from './history-row'
 
 export const isPaid = ({ status }: HistoryRow): boolean => status.includes('지급처리')
 
@@ -37,7 +38,7 @@ export function matchDeposits(
       taken.set(row, deposit)
     }
   }
-  choose((row, { amount }) => wonOf(row.amount) === amount)
+  choose((row, { amount }) => amountOf(row.amount) === amount)
   choose(() => true)
   return taken
 }

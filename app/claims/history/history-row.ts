@@ -1,8 +1,8 @@
+import { amountOf } from '@bridge/imports/numbers'
 import type { ClaimTab, CrawledClaimRecord } from '@bridge/index'
 import { $format } from '@/core'
 import type { DateSpan } from '@/core/text/date-text'
 import { dayOf } from '@/core/text/days'
-import { digitsOf } from '@/core/text/digits'
 
 /** The tabs of the claim history; "monthly" shows amounts instead of rows. */
 export type HistoryTab = ClaimTab | 'monthly'
@@ -100,15 +100,8 @@ export function formatKstDateTime(value: string | Date | null | undefined): stri
   return Number.isNaN(time.getTime()) ? String(value) : koreanTime.format(time)
 }
 
-/** "1,234,000원" → 1234000; null without digits. */
-export function wonOf(value: string | number): number | null {
-  if (typeof value === 'number') return value
-  const digits = digitsOf(value)
-  return digits ? Number(digits) : null
-}
-
 export function formatClaimAmount(value: string | number): string {
-  const won = wonOf(value)
+  const won = amountOf(value)
   return won === null ? String(value).trim() || '-' : `${$format.price(won)}원`
 }
 

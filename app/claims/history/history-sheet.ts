@@ -1,7 +1,8 @@
+import { amountOf } from '@bridge/imports/numbers'
 import type { ClaimTab } from '@bridge/index'
 import type { ExportTable } from '@/core'
 import { yearTotal, type MonthlyClaims } from './monthly'
-import { formatClaimPhone, wonOf, type HistoryRow } from './history-row'
+import { formatClaimPhone, type HistoryRow } from './history-row'
 import type { ClaimHistory } from './useClaimHistory'
 
 type Field = keyof HistoryRow | ((row: HistoryRow) => string)
@@ -67,7 +68,7 @@ function linesOf(tab: ClaimTab, { hasBankLog, paymentOf }: ClaimHistory): Line[]
 export function historySheet(name: string, tab: ClaimTab, history: ClaimHistory): ExportTable {
   const lines = linesOf(tab, history)
   const cell = (row: HistoryRow, field: Field) =>
-    typeof field === 'function' ? field(row) : field === 'amount' ? wonOf(row.amount) : row[field]
+    typeof field === 'function' ? field(row) : field === 'amount' ? amountOf(row.amount) : row[field]
   return {
     name,
     columns: lines.map(([header, width, field]) => ({

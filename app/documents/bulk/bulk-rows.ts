@@ -1,3 +1,4 @@
+import { amountOf } from '@bridge/imports/numbers'
 import { $format, percentOf } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
@@ -20,7 +21,6 @@ import {
   invoiceTariff,
   isShortUse,
   overlap,
-  parseAmount,
   partOfInvoice,
   paysNoShare,
   receiptTariff,
@@ -174,7 +174,7 @@ function storedIn(claim: BulkIssuanceRow): IssuedSlots {
   const { keys = {} } = claim
   const stored = (slot: DocumentSlot, number: string, date: string, amount: string) =>
     number.trim()
-      ? { key: keys[slot] ?? '', number, date: dayOf(date), amount: parseAmount(amount) }
+      ? { key: keys[slot] ?? '', number, date: dayOf(date), amount: amountOf(amount) ?? 0 }
       : undefined
   return {
     taxInvoice: stored('taxInvoice', claim.taxInvoice, claim.taxInvoiceDate, claim.taxInvoiceAmount),

@@ -1,6 +1,6 @@
+import { amountOf, decimalOf } from '@bridge/imports/numbers'
 import { $dialog } from '@/core'
 import { today } from '@/core/text/today'
-import { parseAmount } from '../issuing'
 import { applyTexts, type LineTexts } from './apply-texts'
 import { setDate, setTaxType, setTotal, type BulkRow } from './bulk-rows'
 import LineTextsForm from './LineTextsForm.vue'
@@ -35,12 +35,14 @@ export async function enterTotals(rows: readonly BulkRow[]): Promise<void> {
     placeholder: '금액을 입력하세요 (예: 110000)',
     check: (value) => {
       if (!value.trim()) return '금액을 입력해주세요!'
-      return parseAmount(value) > 0 ? null : '0보다 큰 금액을 입력해주세요!'
+      const amount = decimalOf(value) ?? 0
+      if (amount <= 0) return '0보다 큰 금액을 입력해주세요!'
+      return Number.isInteger(amount) ? null : '금액을 원 단위 정수로 입력해주세요!'
     },
     ...buttons,
   })
   if (!typed) return
-  rows.forEach((row) => setTotal(row, parseAmount(typed)))
+  rows.forEach((row) => setTotal(row, amountOf(typed)!))
   await showDone(rows, '금액이 설정되었습니다.')
 }
 

@@ -1,10 +1,11 @@
+import { amountOf } from '@bridge/imports/numbers'
 import type { DiabetesClaim, DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
 import { claimSupport, hasSeparateSensorClaim, isSensorClaim } from '@/claims'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import { residentNumberOf } from '@/core/text/person'
-import { parseAmount, readClaims, type ClaimRow, type OxygenKind } from '../issuing'
+import { readClaims, type ClaimRow, type OxygenKind } from '../issuing'
 import { isSensor } from './invoice-lines'
 
 /** Data of an order and its claim. Dates are "YYYY-MM-DD" or "". 0 means no amount. */
@@ -93,10 +94,10 @@ export function factsOf(
     purchaseDate: day('purchase_date'),
     orderDate: dayOf(order.orderdate),
     taxInvoiceDate: day('tax_invoice_date'),
-    taxInvoiceAmount: parseAmount(claim.tax_invoice_amount),
-    cashReceiptAmount: parseAmount(claim.cash_receipt_amount),
-    claimAmount: parseAmount(claim.claim_amount),
-    personalAmount: parseAmount(claim.personal_amount),
+    taxInvoiceAmount: amountOf(claim.tax_invoice_amount) ?? 0,
+    cashReceiptAmount: amountOf(claim.cash_receipt_amount) ?? 0,
+    claimAmount: amountOf(claim.claim_amount) ?? 0,
+    personalAmount: amountOf(claim.personal_amount) ?? 0,
     modelName: text('model_name'),
     supportCap: claimType === 'diabetes' ? supportCapOf(claim, dayOf(order.orderdate)) : null,
     products,

@@ -1,5 +1,6 @@
+import { amountOf } from '@bridge/imports/numbers'
 import { $format } from '@/core'
-import { dayOfRelay, identityText, parseAmount, splitTax, type IssuedDocument } from '../issuing'
+import { dayOfRelay, identityText, splitTax, type IssuedDocument } from '../issuing'
 import { linesOfInvoice } from './issued-lines'
 
 export interface Detail {
@@ -11,7 +12,7 @@ export interface Detail {
 /** Values of the form, for fields that the relay doesn't return. */
 type Known = Partial<Record<string, string>>
 
-const won = (value: unknown) => `${$format.price(parseAmount(value))}원`
+const won = (value: unknown) => `${$format.price(amountOf(value) ?? 0)}원`
 const pairs = (list: [label: string, value: unknown][]): Detail[] =>
   list.map(([label, value]) => ({ label, value: String(value || '-') }))
 

@@ -1,4 +1,5 @@
-import { dayOfRelay, parseAmount, partOfInvoice, type IssuedDocument } from '../issuing'
+import { amountOf } from '@bridge/imports/numbers'
+import { dayOfRelay, partOfInvoice, type IssuedDocument } from '../issuing'
 import type { InvoiceLine } from './invoice-lines'
 
 /** The lines of an issued invoice in the relay's record. */
@@ -8,10 +9,10 @@ export const linesOfInvoice = ({ record, key }: IssuedDocument) =>
     date: dayOfRelay(detail.purchaseDT || record?.writeDate),
     itemName: String(detail.itemName ?? ''),
     spec: String(detail.spec ?? ''),
-    quantity: parseAmount(detail.qty) || 1,
-    unitCost: parseAmount(detail.unitCost),
-    supply: parseAmount(detail.supplyCost),
-    tax: parseAmount(detail.tax),
+    quantity: amountOf(detail.qty) || 1,
+    unitCost: amountOf(detail.unitCost) ?? 0,
+    supply: amountOf(detail.supplyCost) ?? 0,
+    tax: amountOf(detail.tax) ?? 0,
     remark: String(detail.remark ?? ''),
   }))
 

@@ -1,6 +1,7 @@
+import { amountOf } from '@bridge/imports/numbers'
 import { ask, isOutcomeUnknown, refusalOf } from '@/core'
 import { digitsOf } from '@/core/text/digits'
-import { kindOf, parseAmount, type IssuedDocument } from './document'
+import { kindOf, type IssuedDocument } from './document'
 import { clearDocument, isCancelledAtRelay, revocationKey } from './records'
 import { relayAccount } from './relay'
 
@@ -24,8 +25,8 @@ function cancelAtRelay({ slot, key, number, date, amount, record = {} }: IssuedD
     return ask('POST /popbill/taxinvoice/cancelIssue', request, options)
   }
   // A revocation is a separate document with the amounts of the receipt.
-  const total = parseAmount(record.totalAmount ?? amount)
-  const supply = record.supplyCost ? parseAmount(record.supplyCost) : Math.round(total / 1.1)
+  const total = amountOf(record.totalAmount ?? amount) ?? 0
+  const supply = record.supplyCost ? (amountOf(record.supplyCost) ?? 0) : Math.round(total / 1.1)
   const revokeData = {
     mgtKey: revocationKey(key),
     orgConfirmNum: number,

@@ -1,3 +1,4 @@
+import { amountOf } from '@bridge/imports/numbers'
 import type {
   ClaimDocumentInfo,
   DocumentClaimType,
@@ -56,15 +57,9 @@ const CLAIM_FIELDS = {
 export const identityText = (number: unknown): string =>
   String(number ?? '').length > 11 ? String(number) : $format.phone(number)
 
-/** "1,200" → 1200. Returns 0 for other text. */
-export function parseAmount(value: unknown): number {
-  const amount = Number(String(value ?? '').replaceAll(',', ''))
-  return Number.isFinite(amount) ? Math.round(amount) : 0
-}
-
 export function storedIn(status: DocumentIssuanceStatus, slot: DocumentSlot): StoredDocument {
   const [key, number, date, amount] = FIELDS[slot].map((field) => String(status[field] ?? '').trim())
-  return { key, number, date, amount: parseAmount(amount) }
+  return { key, number, date, amount: amountOf(amount) ?? 0 }
 }
 
 /** Fields of the request. The server changes only these. */
@@ -111,6 +106,7 @@ export function parseRecord(record: RelayDocument): Omit<StoredDocument, 'key'> 
     ),
     date: dayOfRelay(record.tradeDT || record.tradeDate || record.writeDate),
     amount:
-      parseAmount(record.totalAmount) || parseAmount(record.supplyCostTotal) + parseAmount(record.taxTotal),
+      amountOf(record.totalAmount) ||
+      (amountOf(record.supplyCostTotal) ?? 0) + (amountOf(record.taxTotal) ?? 0),
   }
 }

@@ -1,7 +1,8 @@
+import { amountOf } from '@bridge/imports/numbers'
 import { $dialog, $format, ask } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { OxygenKind } from './amounts'
-import { parseAmount, kindOf, type DocumentOwner } from './document'
+import { kindOf, type DocumentOwner } from './document'
 import { followsReported, hasReported, isMarker } from './keys'
 import { issuedDocuments, storedDocuments } from './records'
 import { isCancelled } from './relay'
@@ -44,7 +45,7 @@ async function documentsOfClaim(of: DocumentOwner, claim: ClaimRow, kind: Kind) 
     key: text(key),
     number: text(number),
     date: dayOf(claim[date]),
-    amount: parseAmount(claim[amount]),
+    amount: amountOf(claim[amount]) ?? 0,
   }))
   const isReported = stored.some(({ key }) => followsReported(key))
   // Only the relay knows whether a document with a reserved key exists.

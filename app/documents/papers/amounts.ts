@@ -1,3 +1,5 @@
+import { decimalOf } from '@bridge/imports/numbers'
+
 const DIGITS = ['', '일', '이', '삼', '사', '오', '육', '칠', '팔', '구']
 const PLACES = ['천', '백', '십', '']
 const GROUPS = ['', '만', '억', '조']
@@ -12,7 +14,7 @@ export function numberToKorean(amount: number): string {
   return (amount < 0 ? '-' : '') + (words.reverse().join('') || '영') + '원정'
 }
 
-/** "12,500원" → 12500. Returns 0 for other text. */
-export const parseAmount = (text: string): number => Number.parseFloat(text.replace(/[^\d.-]/g, '')) || 0
+/** The number of an editable cell, in any unit: "2박스" → 2. Returns 0 for other text. */
+export const numberOfCell = (text: string): number => decimalOf(text.replace(/(?<=\d)[^\d)]+$/, '')) ?? 0
 
 export const grouped = (amount: number): string => amount.toLocaleString('ko-KR')

@@ -1,7 +1,7 @@
 import { $format, $globalState, desktop } from '@/core'
 import { todayInKorea } from '@/core/text/format'
 import type { PaperOrder } from '../screens'
-import { grouped, numberToKorean, parseAmount } from './amounts'
+import { grouped, numberToKorean, numberOfCell } from './amounts'
 
 /** The program has a template for each of these documents. */
 export type PaperKind = 'estimate' | 'transaction'
@@ -131,8 +131,8 @@ export function sumUp(paper: Root): void {
   let [pieces, amount] = [0, 0]
   for (const row of paper.querySelectorAll('.item-row:not(.empty-row)')) {
     const [quantity, , total] = fieldsOf(row)
-    pieces += parseAmount(quantity?.textContent ?? '')
-    amount += parseAmount(total?.textContent ?? '')
+    pieces += numberOfCell(quantity?.textContent ?? '')
+    amount += numberOfCell(total?.textContent ?? '')
   }
   const write = (cell: string, text: string) => {
     const field = paper.querySelector(`${cell} .editable-field`)
@@ -153,11 +153,11 @@ export function updateRow(field: Element, before: string | null): void {
   if (!row) return
   const [quantity, price, total] = fieldsOf(row)
   if (!quantity || !price || !total) return
-  const count = parseAmount(quantity.textContent ?? '')
+  const count = numberOfCell(quantity.textContent ?? '')
   if (field === total) {
-    if (count > 0) price.textContent = grouped(Math.round(parseAmount(total.textContent ?? '') / count))
+    if (count > 0) price.textContent = grouped(Math.round(numberOfCell(total.textContent ?? '') / count))
   } else if (field === quantity || field === price) {
-    total.textContent = grouped(Math.round(count * parseAmount(price.textContent ?? '')))
+    total.textContent = grouped(Math.round(count * numberOfCell(price.textContent ?? '')))
   }
 }
 

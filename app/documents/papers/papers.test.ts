@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import type { PaperOrder } from '../screens'
-import { numberToKorean, parseAmount } from './amounts'
+import { numberToKorean, numberOfCell } from './amounts'
 import { fillPaper, PAPERS, renderForPrint, sumUp, updateRow, type PaperKind } from './paper'
 
 test.each([
@@ -20,7 +20,7 @@ test.each([
 ])('%i won is written out in words', (amount, words) => expect(numberToKorean(amount)).toBe(words))
 
 test('entered amounts are parsed', () =>
-  expect(['12,500원', '', '-', '1.5'].map(parseAmount)).toEqual([12_500, 0, 0, 1.5]))
+  expect(['12,500원', '', '-', '1.5', '2박스'].map(numberOfCell)).toEqual([12_500, 0, 0, 1.5, 2]))
 
 const line = (name: string, price: number, quantity: number, insuranceCode = '') => ({
   item: { category: '', subcategory: '', name, model: '', insuranceCode },

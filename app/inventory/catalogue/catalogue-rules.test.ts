@@ -3,7 +3,6 @@ import { searchCategories, type ProductCategory } from './categories/category-tr
 import { suggestedQueries } from './images/suggested-queries'
 import { errorOf, lacksRent, newProduct, registrationOf, type NewProduct } from './product/new-product'
 import {
-  parseAmount,
   noteOf,
   purchaseRowOf,
   shopOrderOf,
@@ -205,7 +204,6 @@ describe('a purchase', () => {
   })
 
   test('reads lines with missing fields', () => {
-    expect([parseAmount('1,234,000'), parseAmount('원'), parseAmount(null)]).toEqual([1_234_000, null, null])
     expect(purchaseRowOf({ code: '', bcode: 'B1', num: 3 })).toMatchObject({
       code: 'B1',
       name: '품목명 없음',

@@ -1,3 +1,4 @@
+import { decimalOf } from '@bridge/imports/numbers'
 import type { ItemTarget, ItemUnit, ListedItem, StockItem } from '@bridge/server'
 import { $apiUrls } from '@/core'
 
@@ -60,10 +61,10 @@ export function hashtagsOf({ hashtags }: Pick<StockItem, 'hashtags'>): string[] 
   return [...new Set(words.map((word) => word.trim()).filter(Boolean))]
 }
 
-/** Reads a price in won from 12000, "12,000" or `{ price }`. */
+/** The price in whole won from 12000, "12,000원" or `{ price }`; 0 without one. */
 export function parseWon(value: unknown): number {
   const price = typeof value === 'object' && value !== null ? (value as { price?: unknown }).price : value
-  return Number(String(price ?? '').replaceAll(',', '')) || 0
+  return Math.trunc(decimalOf(price) ?? 0)
 }
 
 export const itemNameOf = ({ name3, name }: ListedItem): string => name3 || name || ''

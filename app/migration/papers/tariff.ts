@@ -34,7 +34,5 @@ export const CASH_RECEIPT_TARIFF: ReadonlyMap<number, { status: string; category
 ])
 
 /** The amount of a cell, or the whole number at its start; 0 without one. */
-export function wonOf(text = ''): number {
-  const amount = amountOf(text)
-  return Number.isNaN(amount) ? parseInt(text.replaceAll(',', ''), 10) || 0 : amount
-}
+export const wonOf = (text = ''): number =>
+  amountOf(text) ?? (Number.parseInt(text.replaceAll(',', ''), 10) || 0)

@@ -1,3 +1,4 @@
+import { amountOf } from '@bridge/imports/numbers'
 import { SHOPS, type CatalogOrderItem, type ShopKey } from '@bridge/index'
 
 /** The fields of an order line that a purchase uses. */
@@ -31,13 +32,6 @@ const isShop = (key: unknown): key is ShopKey => typeof key === 'string' && Obje
 const firstText = (...values: unknown[]): string =>
   values.map((value) => String(value ?? '').trim()).find(Boolean) ?? ''
 
-/** "12,000원" → 12000; null without a number. */
-export function parseAmount(value: unknown): number | null {
-  const text = String(value ?? '').replace(/[^\d.-]/g, '')
-  const amount = Number(text)
-  return text && Number.isFinite(amount) ? amount : null
-}
-
 const quantityOf = ({ quantity }: PurchaseLine): number => {
   const number = Number(quantity ?? 0)
   return Number.isFinite(number) ? number : 0
@@ -49,7 +43,7 @@ export const purchaseRowOf = (line: PurchaseLine) => ({
   name: firstText(line.name2, line.name3, line.name) || '품목명 없음',
   option: line.option || '-',
   quantity: line.quantity || 0,
-  amount: (parseAmount(line.unitprice ?? line.buyprice ?? line.price) ?? 0) * quantityOf(line),
+  amount: (amountOf(line.unitprice ?? line.buyprice ?? line.price) ?? 0) * quantityOf(line),
 })
 
 export const totalAmountOf = (lines: readonly PurchaseLine[]): number =>

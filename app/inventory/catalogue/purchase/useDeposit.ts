@@ -1,7 +1,7 @@
+import { amountOf } from '@bridge/imports/numbers'
 import type { ShopKey } from '@bridge/index'
 import { computed, ref } from 'vue'
 import { $dialog, desktop, failureReason } from '@/core'
-import { parseAmount } from './purchase-lines'
 import { fetchCatalogCredentials } from './shop-login'
 
 /** Shops whose balance the program cannot read. */
@@ -12,7 +12,7 @@ export function useDeposit(site: string) {
   const depositLoading = ref(false)
   const depositAmount = ref<string | null>(null)
   const depositError = ref('')
-  const depositValue = computed(() => parseAmount(depositAmount.value))
+  const depositValue = computed(() => amountOf(depositAmount.value))
 
   function setResult(amount: string | null, error = '') {
     depositAmount.value = amount

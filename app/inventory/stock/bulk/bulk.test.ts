@@ -4,15 +4,8 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dialogRequests, settleDialog } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
-import {
-  parsePrice,
-  priceLines,
-  priceUpdate,
-  pricesOf,
-  setForAll,
-  targetLines,
-  type PriceLine,
-} from './lines'
+import { parseWon } from '../../catalogue/stock-item'
+import { priceLines, priceUpdate, pricesOf, setForAll, targetLines, type PriceLine } from './lines'
 
 import PriceEditModal from './PriceEditModal.vue'
 import TargetEditModal from './TargetEditModal.vue'
@@ -54,7 +47,7 @@ test.each([
   [null, 0],
   ['무료', 0],
   [99.9, 99],
-])('the price %j is %i', (value, price) => expect(parsePrice(value)).toBe(price))
+])('the price %j is %i', (value, price) => expect(parseWon(value)).toBe(price))
 
 /** The request for the second item of the name. Its own prices are 15,000, 130,000 and 600. */
 test.each<[string, Partial<PriceLine>, object]>([

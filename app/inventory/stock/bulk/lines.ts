@@ -3,6 +3,7 @@ import {
   barcodeOf,
   colourOf,
   OXYGEN_KINDS,
+  parseWon,
   sizeOf,
   targetOf,
   type ItemTarget,
@@ -34,14 +35,10 @@ export interface PriceLine extends BulkLine {
   supply: number | null
 }
 
-/** "12,000원" → 12000; 0 without a number. */
-export const parsePrice = (value: unknown): number =>
-  Number.parseInt(String(value ?? '').replaceAll(',', ''), 10) || 0
-
 export const pricesOf = ({ price, price2, price3 }: ListedItem) => ({
-  sale: parsePrice(price),
-  rent: parsePrice(price2),
-  supply: parsePrice(price3),
+  sale: parseWon(price),
+  rent: parseWon(price2),
+  supply: parseWon(price3),
 })
 type PriceField = keyof ReturnType<typeof pricesOf>
 

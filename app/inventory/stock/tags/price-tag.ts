@@ -1,11 +1,7 @@
 import type { ListedItem } from '@bridge/server'
 import { $apiUrls, $format } from '@/core'
-import { parsePrice } from '../bulk/lines'
+import { parseWon } from '../../catalogue/stock-item'
 import type { PriceTag } from './sheets'
-
-/** The server sends a price or `{ price }`. */
-const amountOf = (value: unknown) =>
-  parsePrice(value instanceof Object && 'price' in value ? value.price : value)
 
 function pictureOf({ imageUrl, image_url, code, num }: ListedItem): string {
   return imageUrl || image_url || `${$apiUrls.s3Bucket}/Product-image/${encodeURIComponent(code || num)}.jpg`
@@ -14,11 +10,11 @@ function pictureOf({ imageUrl, image_url, code, num }: ListedItem): string {
 /** The price tag without its QR code. Items without a sale price show their rent. */
 export function priceTagOf(item: ListedItem): PriceTag {
   const { name3, price, price2, color, size, options } = item
-  const sale = amountOf(price)
+  const sale = parseWon(price)
   return {
     title: name3 ?? '',
     option: [options?.color?.[0] || color, options?.size?.[0] || size].filter(Boolean).join(' / '),
-    price: `${$format.price(sale > 0 ? sale : amountOf(price2))}원`,
+    price: `${$format.price(sale > 0 ? sale : parseWon(price2))}원`,
     code: '',
     picture: pictureOf(item),
   }
