@@ -1,17 +1,15 @@
 import type { StoredLine } from '@bridge/server'
-
-const listOf = (value: unknown): string[] =>
-  (Array.isArray(value) ? value : String(value ?? '').split(',')).map((entry) => String(entry ?? '').trim())
-
-const wordsOf = ({ name, name0, name1, name2, name3 }: StoredLine) =>
-  [name, name0, name1, name2, name3].filter(Boolean).join(' ')
+import { isCollected } from '@/core/order/line'
+import { lineOfStored } from '@/core/order/line-sources'
+import { deviceKindsOf, oxygenDevicesOf, type DeviceKind } from '@/core/order/oxygen-items'
 
 /** Numbers of an order's home and portable concentrators. */
-export function devicesOf(lines: readonly StoredLine[]): { home: string; mobile: string } {
-  const concentrators = lines.filter((line) => line.quantity > 0 && wordsOf(line).includes('산소'))
-  const numberOf = (word: string) => {
-    const line = concentrators.find((one) => wordsOf(one).includes(word))
-    return line ? (listOf(line.options?.bcode).find(Boolean) ?? line.bcode ?? line.name3 ?? '') : ''
+export function devicesOf(products: readonly StoredLine[]): { home: string; mobile: string } {
+  const devices = oxygenDevicesOf(products.map(lineOfStored).filter((line) => !isCollected(line)))
+  const numberOf = (kind: DeviceKind) => {
+    const device = devices.find(({ item }) => deviceKindsOf(item).includes(kind))
+    const number = device?.units.find(({ barcode }) => barcode)?.barcode
+    return number || device?.item.barcode || device?.item.name || ''
   }
-  return { home: numberOf('가정'), mobile: numberOf('휴대') }
+  return { home: numberOf('가정용'), mobile: numberOf('휴대용') }
 }

@@ -1,5 +1,5 @@
+import { deviceKindsOf, oxygenDevicesOf } from '@/core/order/oxygen-items'
 import { isCollected, type OrderLine } from '@/core/order/line'
-import { isOxygenItem, wordsOf } from '@/core/order/line-kinds'
 import { KIND_OF, type Side } from './sides'
 
 interface Returns {
@@ -13,7 +13,7 @@ interface Returns {
 export function returnedOn(lines: readonly OrderLine[], { whole, partial }: Returns): Record<Side, string> {
   const dayOf = (side: Side): string => {
     const kind = KIND_OF[side]
-    const devices = lines.filter(({ item }) => isOxygenItem(item) && wordsOf(item).includes(kind))
+    const devices = oxygenDevicesOf(lines).filter(({ item }) => deviceKindsOf(item).includes(kind))
     if (devices.some((line) => !isCollected(line))) return ''
     const days = partial
       .filter(({ productKind }) => productKind === kind)

@@ -1,9 +1,9 @@
 import { addDays, monthEnd, sameDay } from '@/core/text/days'
+import type { DeviceKind } from '@/core/order/oxygen-items'
 import type { OxygenClaimForm } from './record'
 
 /** A claim covers the home concentrator, the portable one, or both. */
 export type Side = 'home' | 'mobile'
-type DeviceKind = '가정용' | '휴대용'
 
 export const KIND_OF: Record<Side, DeviceKind> = { home: '가정용', mobile: '휴대용' }
 /** After this many cycles the count restarts with "1차". */

@@ -1,4 +1,5 @@
 import { SHOPS, type ShopKey } from '@bridge/index'
+import { isOxygenItem } from './oxygen-items'
 import type { Item, OrderLine } from './line'
 import type { RentalType } from './order-record'
 
@@ -11,14 +12,6 @@ export const isCatalogSite = (key: unknown): key is CatalogSite => CATALOG_SITES
 
 export const isRental = ({ trade }: Pick<OrderLine, 'trade'>): boolean => trade === '대여'
 
-/** Oxygen concentrators and their accessories. Before they are ordered, it is checked whether they are rented out. */
-export const isOxygenDevice = ({ category, subcategory, kind }: Item): boolean =>
-  category.includes('호흡(석션용품)') || [subcategory, kind].some((text) => text.includes('산소발생기'))
-
-/** For these items the order form shows the oxygen dates. */
-export const isOxygenGenerator = ({ subcategory, kind }: Item): boolean =>
-  subcategory === '산소발생기' || kind === '산소발생기'
-
 /** Only this exact category opens the diabetes panel of the order form. */
 export const opensDiabetesPanel = ({ category }: Item): boolean => category === '당뇨용품'
 
@@ -28,10 +21,6 @@ export const isDiabetesItem = ({ from, category, subcategory, kind, name }: Item
   kind.includes('당뇨용품') ||
   name.includes('당뇨') ||
   (from === 'insured' && category.includes('당뇨'))
-
-/** Concentrators and other products for oxygen therapy. */
-export const isOxygenItem = ({ subcategory, kind }: Item): boolean =>
-  subcategory === '산소발생기' || kind.includes('산소')
 
 const isAssistiveItem = ({ subcategory, kind }: Item): boolean =>
   subcategory === '보조기기' || /보조기기|지팡이|목발|워커/.test(kind)

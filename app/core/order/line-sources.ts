@@ -1,5 +1,6 @@
 import type { CatalogItem, InsuredItem, ScannedItem, StoredLine } from '@bridge/server'
 import { commaList, entriesOf } from './comma-list'
+import type { ItemNames } from './oxygen-items'
 import { isCatalogSite } from './line-kinds'
 import { emptyUnit, firstUnit, MAX_QUANTITY, setQuantity, unitCount, type Item, type OrderLine } from './line'
 import { EITHER_TRADE, numberOf, OWN_STOCK_MIN_ID, textOf, wholeNumber, type Trade } from './order-record'
@@ -30,13 +31,23 @@ const isOwnNumber = (num: unknown) => numberOf(num) >= OWN_STOCK_MIN_ID
 const isRented = (trade: unknown) => trade === '대여'
 const tradeOf = (trade: unknown): Trade => (isRented(trade) ? '대여' : '구입')
 
+const namesOf = ({ name, name0, name1, name2, name3, name4 }: Sent) => ({
+  category: textOf(name0),
+  subcategory: textOf(name1),
+  kind: textOf(name2 || name3),
+  name: textOf(name3 || name2 || name),
+  model: textOf(name4),
+})
+
+/** If `name0` is missing, `name` contains the category. */
+const withCategory = (sent: Sent): Sent => ({ ...sent, name0: sent.name0 || sent.name })
+
+/** The names of a stored line's item. */
+export const namesOfStored = (line: StoredLine): ItemNames => namesOf(withCategory(line))
+
 /** Reads the fields that have the same name in all sources. `own`: the others. */
 const itemOf = (sent: Sent, own: Pick<Item, 'from' | 'num'> & Partial<Item>): Item => ({
-  category: textOf(sent.name0),
-  subcategory: textOf(sent.name1),
-  kind: textOf(sent.name2 || sent.name3),
-  name: textOf(sent.name3 || sent.name2 || sent.name),
-  model: textOf(sent.name4),
+  ...namesOf(sent),
   company: textOf(sent.company),
   code: textOf(sent.code),
   barcode: textOf(sent.bcode),
@@ -220,8 +231,7 @@ function storedShopItem(sent: Sent): Partial<Item> {
 export function lineOfStored(sent: Sent): OrderLine {
   const isShopItem = Boolean(sent.isCatalogItem || sent.catalog_product_id)
   const own = idOf(sent.b_product_id, sent.product_id, sent.num, sent.id)
-  // If `name0` is missing, `name` contains the category.
-  const facts = itemOf({ ...sent, name0: sent.name0 || sent.name }, { from: 'stock', num: own })
+  const facts = itemOf(withCategory(sent), { from: 'stock', num: own })
   const item: Item = sent.product_set_id
     ? { ...facts, from: 'set', num: idOf(sent.product_set_id), ...storedSetItem(sent) }
     : isShopItem

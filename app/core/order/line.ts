@@ -1,4 +1,4 @@
-import { isOxygenGenerator } from './line-kinds'
+import { isConcentrator } from './oxygen-items'
 import { numberOf, PER_UNIT_ID_LIMIT, wholeNumber, type Trade } from './order-record'
 
 /** The product of a line, read-only. Missing texts are "". */
@@ -103,7 +103,7 @@ export const isCollected = ({ quantity }: Pick<OrderLine, 'quantity'>): boolean 
 
 /** Each concentrator in stock has its own number, so a second one needs its own line. */
 export const isOneDevice = (item: Item): boolean =>
-  item.from === 'stock' && item.barcode !== '' && isOxygenGenerator(item)
+  item.from === 'stock' && item.barcode !== '' && isConcentrator(item)
 
 /** Units removed while a quantity is being typed: 3, 1, 12 must not lose the second and third barcode. */
 const removedUnits = new WeakMap<OrderLine, Unit[]>()

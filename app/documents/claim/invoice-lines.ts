@@ -1,6 +1,8 @@
 import type { StoredLine } from '@bridge/server'
 import { percentOf } from '@/core'
 import { diabetesTotalsOf } from '@/claims'
+import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
+import { namesOfStored } from '@/core/order/line-sources'
 import {
   distribute,
   enterAmount,
@@ -41,12 +43,10 @@ const KINDS_OF: Record<string, OxygenKind[]> = {
 export const kindsOf = (receiptType: string): OxygenKind[] => KINDS_OF[receiptType] ?? []
 
 /** "plain" is a concentrator without a place of use. */
-export function oxygenKindOf({ name1, name2, name3 }: StoredLine): OxygenKind | 'plain' | null {
-  const name = name1 ?? ''
-  if (!name.includes('산소발생기')) return null
-  if (name2 === '휴대용' || name.includes('휴대용')) return 'mobile'
-  if (name2 === '가정용' || name3 === '산소발생기가정용' || name.includes('가정용')) return 'home'
-  return 'plain'
+export function oxygenKindOf(product: StoredLine): OxygenKind | 'plain' | null {
+  const item = namesOfStored(product)
+  if (!isConcentrator(item)) return null
+  return ({ 가정용: 'home', 휴대용: 'mobile', '': 'plain' } as const)[deviceKindOf(item)]
 }
 const listOf = (value: unknown): string[] =>
   (Array.isArray(value) ? value : String(value ?? '').split(',')).map((entry) => String(entry ?? '').trim())

@@ -1,4 +1,5 @@
 import { formatPhoneNumber, joinAddress } from '@/core'
+import { deviceKindOf, isConcentrator, isOxygenItem, oxygenDevicesOf } from '@/core/order/oxygen-items'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import { dottedDay } from '@/shell/papers'
@@ -12,25 +13,9 @@ type Item = PaperOrder['lines'][number]['item']
 const includesAny = (texts: string[], ...words: string[]) =>
   texts.some((text) => words.some((word) => text.toLowerCase().includes(word)))
 
-const isOxygen = ({ subcategory, kind, name }: Item) =>
-  includesAny([subcategory, kind, name], '산소', 'oxygen')
-/** Excludes accessories such as an oximeter. */
-export const isConcentrator = ({ subcategory, kind, name }: Item) =>
-  includesAny([subcategory, kind, name], '산소발생기')
-/** A concentrator without a kind counts as a home device. */
-const isAtHome = ({ kind }: Item) =>
-  includesAny([kind], '가정용', 'home') || !includesAny([kind], '휴대용', 'portable')
-
-/** False for devices that are no concentrators. */
-export function isHomeUse(item: Item): boolean {
-  if (includesAny([item.kind], '가정용')) return true
-  const names = [item.subcategory, item.name]
-  return (
-    !includesAny([item.kind], '휴대용') &&
-    includesAny(names, '산소', 'oxygen') &&
-    !includesAny(names, '휴대', 'portable')
-  )
-}
+/** Without a stated kind, oxygen devices count as home devices and all others as portable. */
+export const isHomeUse = (item: Item): boolean =>
+  (deviceKindOf(item) || (isOxygenItem(item) ? '가정용' : '휴대용')) === '가정용'
 
 /** "900101-1234567" */
 export function residentNumberText(number: string): string {
@@ -54,9 +39,8 @@ export function factsOf(order: PaperOrder) {
   // Collected devices have a negative quantity.
   const lines = order.lines.filter(({ quantity }) => quantity > 0)
   const items = lines.map(({ item }) => item)
-  // Lines of old orders may not name the kind of device.
   const concentrators = lines.filter(({ item }) => isConcentrator(item))
-  const oxygen = concentrators.length ? concentrators.map(({ item }) => item) : items.filter(isOxygen)
+  const oxygen = oxygenDevicesOf(lines).map(({ item }) => item)
   const start = dayOf(customer.rental_start) || dayOf(customer.oxygen_start)
   const end = dayOf(customer.rental_end) || dayOf(customer.oxygen_end)
   const period = start && dottedDay(start) + (end && ` ~ ${dottedDay(end)}`)
@@ -84,8 +68,8 @@ export function factsOf(order: PaperOrder) {
     })),
     names: items.map(({ name }) => name.trim()).filter(Boolean),
     has: {
-      homeOxygen: oxygen.some(isAtHome),
-      portableOxygen: !oxygen.every(isAtHome),
+      homeOxygen: oxygen.some(isHomeUse),
+      portableOxygen: !oxygen.every(isHomeUse),
       diabetes: items.some(({ category, subcategory, kind, name }) =>
         includesAny([category, subcategory, kind, name], '당뇨', 'diabetes'),
       ),

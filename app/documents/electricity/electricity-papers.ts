@@ -1,7 +1,8 @@
 import { $globalState, ask, todayInKorea } from '@/core'
 import { dottedDay } from '@/shell/papers'
 import { createStandardContract, joinBankLine, readBankLine } from '../contracts/standard/standard-contract'
-import { factsOf, isConcentrator, type OrderFacts } from '../contracts/order-facts'
+import { isConcentrator } from '@/core/order/oxygen-items'
+import { factsOf, type OrderFacts } from '../contracts/order-facts'
 import { OXYGEN_DEFAULT_RENT } from '../issuing'
 import type { PaperOrder } from '../screens'
 

@@ -1,5 +1,6 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
 import { $globalState, percentOf, todayInKorea } from '@/core'
+import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
 import { digitsOf } from '@/core/text/digits'
 import { createLine, type InvoiceLine } from '../claim/invoice-lines'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
@@ -36,15 +37,12 @@ export const INVOICEE_HINTS: Record<string, string> = {
 }
 
 type Line = PaperOrder['lines'][number]
-const isConcentrator = ({ item }: Line) => `${item.category} ${item.subcategory}`.includes('산소발생기')
-const placeOf = ({ item }: Line) =>
-  ['휴대용', '가정용'].find((place) => `${item.kind} ${item.subcategory} ${item.name}`.includes(place)) ?? ''
 
 /** For concentrators, the invoice covers the insurer's share of 90 %. */
 function lineFor(line: Line): InvoiceLine {
-  const isRent = isConcentrator(line)
+  const isRent = isConcentrator(line.item)
   return createLineForToday({
-    itemName: isRent ? `${placeOf(line)} 산소발생기 임대료`.trim() : line.item.name,
+    itemName: isRent ? `${deviceKindOf(line.item)} 산소발생기 임대료`.trim() : line.item.name,
     quantity: line.quantity,
     unitCost: isRent ? percentOf(line.price, 90) : line.price,
     remark: line.units[0]?.note ?? '',
@@ -54,8 +52,11 @@ function lineFor(line: Line): InvoiceLine {
 /** The patient's monthly share for a concentrator in won. */
 const OWN_SHARE = { 휴대용: 20_000, 가정용: 12_000 }
 const ownShareOf = (lines: readonly Line[]) => {
-  const places = lines.filter(isConcentrator).map(placeOf)
-  return places.includes('휴대용') ? OWN_SHARE.휴대용 : places.includes('가정용') ? OWN_SHARE.가정용 : 0
+  const kinds = lines
+    .map(({ item }) => item)
+    .filter(isConcentrator)
+    .map(deviceKindOf)
+  return kinds.includes('휴대용') ? OWN_SHARE.휴대용 : kinds.includes('가정용') ? OWN_SHARE.가정용 : 0
 }
 
 /** A business or resident number. The tax office doesn't accept care certificate numbers. */

@@ -10,7 +10,8 @@ import {
   tradeFaultOf,
   type OrderLine,
 } from '@/core/order/line'
-import { isOxygenGenerator, isRental, opensDiabetesPanel } from '@/core/order/line-kinds'
+import { isConcentrator } from '@/core/order/oxygen-items'
+import { isRental, opensDiabetesPanel } from '@/core/order/line-kinds'
 import { lineOfScan } from '@/core/order/line-sources'
 import { endOf, nextMonthSameDay } from '../shared/periods'
 import type { OrderDraft } from './order-draft'
@@ -139,7 +140,7 @@ export function useOrderLines(draft: OrderDraft, isSaving = () => false) {
     /** The ticked lines, for the claim calculator. */
     ticks,
     hasRentalProduct: some(isRental),
-    hasOxygenGenerator: some(({ item }) => isOxygenGenerator(item)),
+    hasOxygenGenerator: some(({ item }) => isConcentrator(item)),
     hasDiabetesProduct: some(({ item }) => opensDiabetesPanel(item)),
     hasCatalogProduct: some(({ item }) => item.shop !== null),
     isCatalogOrder: some(({ item }) => item.from === 'shop'),

@@ -1,6 +1,7 @@
 import type { OxygenClaim, OxygenClaimRecord } from '@bridge/server'
 import { dateTextFormatter } from '@/core/text/date-text'
 import { dayOf, endOf, monthEnd, oneMonthEnd } from './periods'
+import { deviceKindsOf, isConcentrator, type DeviceKind } from '@/core/order/oxygen-items'
 import type { OrderLine } from '@/core/order/line'
 import { textOf } from '@/core/order/order-record'
 
@@ -150,9 +151,8 @@ export function toClaimEntry(claim: StoredClaim): ClaimCopyEntry {
 
 /** The first concentrator for home and the first portable one on the order; one line can be both. */
 function concentratorsOf(lines: readonly OrderLine[]) {
-  const devices = lines.filter(({ item }) => item.subcategory.includes('산소발생기'))
-  const first = (word: string) =>
-    devices.find(({ item }) => item.kind.includes(word) || item.name.includes(word))
+  const devices = lines.filter(({ item }) => isConcentrator(item))
+  const first = (kind: DeviceKind) => devices.find(({ item }) => deviceKindsOf(item).includes(kind))
   return { home: first('가정용'), mobile: first('휴대용') }
 }
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { amountOfLines, issueFields, possibleDuplicates, validateForm } from './issue-rules'
 
-const concentrator = { name: '에버플로', name1: '산소발생기', quantity: 1, price: 300_000 }
-const mask = { name: '마스크', quantity: 2, price: 5_000 }
+const concentrator = { name: '에버플로', item: { subcategory: '산소발생기' }, quantity: 1, price: 300_000 }
+const mask = { name: '마스크', item: {}, quantity: 2, price: 5_000 }
 test.each([
   [
     'an oxygen patient pays a tenth, also of items ordered with the concentrator',

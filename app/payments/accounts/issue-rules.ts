@@ -1,5 +1,6 @@
 import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
 import { $format, $globalState } from '@/core'
+import { isConcentrator, type ItemNames } from '@/core/order/oxygen-items'
 import { amountOf, isAccountOf, stateOf } from './record'
 
 /** Fields, checks and requests for opening a virtual account. */
@@ -72,20 +73,16 @@ export const resendRequest = (
 
 export interface PayableLine {
   name: string
-  /** Other names of the item. */
-  name1?: string
-  name2?: string
+  item: ItemNames
   quantity: number
   /** Price of one piece in won. */
   price: number
 }
-const isConcentrator = ({ name, name1 = '', name2 = '' }: PayableLine) =>
-  [name1, name2, name].some((text) => text.includes('산소발생기'))
 
 /** An oxygen patient pays a tenth, also of items ordered with the concentrator. */
 export function amountOfLines(lines: readonly PayableLine[], isOxygenTherapy: boolean): number {
   const total = lines.reduce((sum, { price, quantity }) => sum + price * quantity, 0)
-  return isOxygenTherapy && lines.some(isConcentrator) ? Math.floor(total / 10) : total
+  return isOxygenTherapy && lines.some(({ item }) => isConcentrator(item)) ? Math.floor(total / 10) : total
 }
 
 type Wanted = Pick<IssueFields, 'cusnm' | 'mobile' | 'payamt' | 'vano'>

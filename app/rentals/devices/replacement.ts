@@ -1,6 +1,7 @@
 import type { OxygenDevice, ReplacementCandidate } from '@bridge/server'
 import { ask, isOut, unitKind, type RunOutcome } from '@/core'
 import { textOf } from '@/core/text/text'
+import { deviceKindOf, isConcentrator, type DeviceKind } from '@/core/order/oxygen-items'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { type ReturnFacts } from '@/orders'
 
@@ -36,24 +37,18 @@ export interface HeldDevice {
   /** Its management number; empty when the order doesn't name one. */
   number: string
   name: string
-  /** "가정용", "휴대용", or "" if unknown. */
-  kind: string
+  kind: DeviceKind | ''
 }
 
 export const heldDevices = (lines: readonly OrderLine[]): HeldDevice[] =>
-  lines.filter(isRentedConcentrator).map((line) => {
-    const { item, units } = line
-    const names = [item.subcategory, item.kind, item.category, item.name]
-    return {
+  lines
+    .filter((line) => isConcentrator(line.item) && !isCollected(line))
+    .map((line) => ({
       line,
-      number: textOf(units[0]?.barcode) || item.barcode,
-      name: item.name || item.kind || '-',
-      kind: ['가정용', '휴대용'].find((kind) => names.some((name) => name.includes(kind.slice(0, 2)))) ?? '',
-    }
-  })
-const isRentedConcentrator = (line: OrderLine) =>
-  !isCollected(line) &&
-  [line.item.subcategory, line.item.kind, line.item.category].some((name) => name.includes('산소발생기'))
+      number: textOf(line.units[0]?.barcode) || line.item.barcode,
+      name: line.item.name || line.item.kind || '-',
+      kind: deviceKindOf(line.item),
+    }))
 
 /** Whether it is the only device of its rental. */
 export const isLastOfRental = ({ rental_device_count }: ReplacementCandidate): boolean =>

@@ -1,19 +1,19 @@
 import { hasSeparateSensorClaim, isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
+import { deviceKindsOf, oxygenDevicesOf } from '@/core/order/oxygen-items'
 import { isCollected, type OrderLine } from '@/core/order/line'
-import { isOxygenItem, isSensor, wordsOf } from '@/core/order/line-kinds'
+import { isSensor } from '@/core/order/line-kinds'
 import { shownBarcode } from '@/core/order/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
 
 /** The types of concentrators in an order, as stored in `oxygen_type`. */
 export function determineOxygenType(lines: readonly OrderLine[]): string {
-  const words = lines.filter(({ item }) => isOxygenItem(item)).map(({ item }) => wordsOf(item))
-  const [home, mobile] = ['가정', '휴대'].map((word) => words.some((text) => text.includes(word)))
-  return home && mobile ? '가정용/휴대용' : mobile ? '휴대용' : '가정용'
+  const kinds = oxygenDevicesOf(lines).flatMap(({ item }) => deviceKindsOf(item))
+  return [...new Set(kinds)].sort().join('/') || '가정용'
 }
 
 /** The types for all claims of the order. "" after a return, when each claim has its own. */
 export const claimedOxygenType = (lines: readonly OrderLine[]): string =>
-  lines.some((line) => isOxygenItem(line.item) && isCollected(line)) ? '' : determineOxygenType(lines)
+  oxygenDevicesOf(lines).some(isCollected) ? '' : determineOxygenType(lines)
 
 export const oxygenNumbers = (lines: readonly OrderLine[]): string[] =>
   lines.flatMap(({ units }) => units.map(({ barcode }) => barcode.trim())).filter(Boolean)

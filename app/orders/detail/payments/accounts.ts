@@ -26,10 +26,7 @@ export async function sendAccount(
   // Collected lines aren't charged.
   const lines = order.lines
     .filter((line) => !isCollected(line))
-    .map((line) => {
-      const { subcategory: name1, kind: name2 } = line.item
-      return { name: lineNames(line).name, name1, name2, quantity: line.quantity, price: line.price }
-    })
+    .map((line) => ({ ...line, name: lineNames(line).name }))
   const isOxygenTherapy = Boolean(flags.hasOxygenGenerator) || stored.rental_type === 'o'
   await openScreen('virtual-account', { orderId, customer, lines, isOxygenTherapy, onVirtualAccountSent })
 }

@@ -1,6 +1,6 @@
 import { $format, mergeEdits, type Conflict } from '@/core'
+import { deviceKindOf } from '@/core/order/oxygen-items'
 import { isCollected, isOneDevice, type OrderLine } from '@/core/order/line'
-import { wordsOf } from '@/core/order/line-kinds'
 import { toSentLines, type SentLine } from '../../shared/sent-lines'
 
 type Named<Line> = Record<string, Line | undefined>
@@ -21,7 +21,7 @@ function byItem(lines: readonly SentLine[]): Named<SentLine> {
 const renamed = (lines: Named<SentLine>, from: string, to: string): Named<SentLine> =>
   Object.fromEntries(Object.entries(lines).map(([name, line]) => [name === from ? to : name, line]))
 
-const isPortable = ({ item }: OrderLine) => wordsOf(item).includes('휴대')
+const isPortable = ({ item }: OrderLine) => deviceKindOf(item) === '휴대용'
 /** A patient has one home and one portable concentrator, so another one of the same type is its replacement. */
 const canReplace = (one: OrderLine | undefined, other: OrderLine | undefined) =>
   [one, other].every((line) => line && isOneDevice(line.item)) && isPortable(one!) === isPortable(other!)

@@ -1,33 +1,30 @@
 import { entriesOf } from '@/core/order/comma-list'
 import { numberOf, textOf } from '@/core/order/order-record'
+import { deviceKindOf, isConcentrator, type DeviceKind } from '@/core/order/oxygen-items'
 import type { OrderListRow } from '../order-row'
 import { rangeQuery, readAllOrders } from '../order-requests'
 import type { OrderList } from '../useOrderList'
 
 /** An oxygen concentrator on an order. */
 export interface Concentrator {
-  /** "가정용" or "휴대용". */
-  type: string
+  type: DeviceKind | ''
   model: string
 }
 
-export const HOME = '가정용'
-export const PORTABLE = '휴대용'
-
-export const isConcentrator = (category: unknown): boolean => textOf(category) === '산소발생기'
-
 /** The concentrators in a row of the list, without collected ones. */
 export function concentratorsOf(order: OrderListRow): Concentrator[] {
-  const categories = String(order.b_name1 ?? '').split(',')
-  const [types, models] = [order.b_name2, order.b_name3].map((list) => entriesOf(list, categories.length))
-  const quantities = String(order.item_quantities ?? '').split(',')
-  const isCollected = (line: number) =>
-    quantities.length === categories.length && numberOf(quantities[line]) < 0
-  return categories.flatMap((category, line) =>
-    isConcentrator(category) && !isCollected(line)
-      ? [{ type: textOf(types[line]), model: textOf(models[line]) }]
-      : [],
-  )
+  const subcategories = String(order.b_name1 ?? '').split(',')
+  const [kinds, names] = [order.b_name2, order.b_name3].map((list) => entriesOf(list, subcategories.length))
+  /** False if, for example, a name contains a comma. */
+  const isForEachLine = (list: unknown) => String(list ?? '').split(',').length === subcategories.length
+  const hasNames = isForEachLine(order.b_name3)
+  const quantities = isForEachLine(order.item_quantities) ? String(order.item_quantities).split(',') : []
+  return subcategories.flatMap((subcategory, line) => {
+    const item = { subcategory, kind: kinds[line], name: hasNames ? names[line] : '' }
+    return isConcentrator(item) && numberOf(quantities[line]) >= 0
+      ? [{ type: deviceKindOf(item), model: textOf(names[line]) }]
+      : []
+  })
 }
 
 export const typesOf = (units: readonly Concentrator[]): string[] => [

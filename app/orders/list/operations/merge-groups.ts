@@ -1,7 +1,7 @@
 import { comparePeople } from '@bridge/imports/person'
 import { normalizeNameTag } from '@/core/order/name-tag'
 import type { OrderListRow } from '../order-row'
-import { concentratorsOf, customerName, HOME, PORTABLE, typesOf, type Concentrator } from './concentrators'
+import { concentratorsOf, customerName, typesOf, type Concentrator } from './concentrators'
 
 /** Orders of one customer that together contain a home and a portable concentrator. */
 export interface MergeGroup {
@@ -56,7 +56,7 @@ export function toMergeGroups(rows: readonly OrderListRow[]): MergeGroup[] {
     groupByCustomer(namesakes)
       .filter((orders) => {
         const types = typesOf(orders.flatMap(({ units }) => units))
-        return orders.length > 1 && types.includes(HOME) && types.includes(PORTABLE)
+        return orders.length > 1 && types.includes('가정용') && types.includes('휴대용')
       })
       .map((orders) => ({ name, orders })),
   )

@@ -1,9 +1,11 @@
 import { $dialog, ask, reportRun, runEach, showFailure, withBusyDialog } from '@/core'
 import { isCollected } from '@/core/order/line'
+import { namesOfStored } from '@/core/order/line-sources'
+import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
 import { textOf } from '@/core/order/order-record'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
-import { concentratorsOf, isConcentrator, readOxygenOrders } from './concentrators'
+import { concentratorsOf, readOxygenOrders } from './concentrators'
 import { hasBothTypes, type SplittableOrder, type SplitRequest } from './split-request'
 import SplitSelection from './SplitSelection.vue'
 
@@ -15,9 +17,9 @@ async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
   ])
   const claim = claims.data.at(0)
   const units = detail.products
-    .filter((line) => isConcentrator(line.name1) && !isCollected(line))
+    .filter((line) => isConcentrator(namesOfStored(line)) && !isCollected(line))
     .map((line) => ({
-      type: textOf(line.name2),
+      type: deviceKindOf(namesOfStored(line)),
       model: textOf(line.name3),
       b_product_id: line.b_product_id || null,
       product_id: line.product_id || null,

@@ -1,5 +1,5 @@
 import type { OrderListRow } from '../order-row'
-import { customerName, PORTABLE, typesOf, type Concentrator } from './concentrators'
+import { customerName, typesOf, type Concentrator } from './concentrators'
 
 /** The server knows a product by one of these ids. */
 interface ProductIds {
@@ -27,7 +27,7 @@ export const hasBothTypes = (units: readonly Concentrator[]): boolean => typesOf
 /** Contains the portable concentrators of an order; null if none of them has a product id. */
 export function toSplitRequest({ order, claim, units }: SplittableOrder): SplitRequest | null {
   const productIds = units
-    .filter(({ type }) => type === PORTABLE)
+    .filter(({ type }) => type === '휴대용')
     .filter((unit) => unit.b_product_id || unit.product_id || unit.hub_product_id)
     .map(({ type: name2, b_product_id, product_id, hub_product_id }) => ({
       b_product_id,

@@ -2,7 +2,7 @@ import type { CatalogItem, InsuredItem, ListedItem } from '@bridge/server'
 import { computed, ref } from 'vue'
 import { $dialog, ask } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
-import { isOxygenDevice } from '@/core/order/line-kinds'
+import { isRespiratoryItem } from '@/core/order/oxygen-items'
 import { OWN_STOCK } from './pick-rules'
 import {
   distinctRows,
@@ -54,7 +54,7 @@ export function useProductLists(onOxygenShown: () => void, category?: CategoryCh
     failed,
     async read({ search, onlySets }, request): Promise<readonly StockRow[]> {
       const rows = await findStock(search, onlySets, request)
-      if (rows.some((row) => isOxygenDevice(row.item))) onOxygenShown()
+      if (rows.some((row) => isRespiratoryItem(row.item))) onOxygenShown()
       if (rows.length || search === NEW_ITEMS || !(search || onlySets)) return rows
       const text = onlySets ? '세트 품목이 없습니다.' : `'${search}' 검색어에 해당하는 제품이 없습니다.`
       void $dialog.alert('info', '검색 결과 없음', text)

@@ -2,7 +2,7 @@ import { nextTick, onBeforeUnmount } from 'vue'
 import { $toast, ask } from '@/core'
 import { commaList } from '@/core/order/comma-list'
 import { addPiece, isOneDevice, type Item, type OrderLine } from '@/core/order/line'
-import { isOxygenDevice } from '@/core/order/line-kinds'
+import { isRespiratoryItem } from '@/core/order/oxygen-items'
 import { lineOfItem, linesOfSet } from '@/core/order/line-sources'
 import { EITHER_TRADE, type Trade } from '@/core/order/order-record'
 import { toCatalogLine, type CatalogItem } from './catalog-item'
@@ -27,8 +27,6 @@ async function choicesOf({ item }: StockRow): Promise<Pick<Item, 'colors' | 'siz
     return { colors: [], sizes: [] }
   }
 }
-
-const mentionsOxygen = (item: Item) => isOxygenDevice(item) || item.name.includes('산소발생기')
 
 interface Opener {
   /** The order's own lines. */
@@ -60,7 +58,7 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
   async function pickRow(row: StockRow) {
     const wrongSource = sourceConflict(opener.lines(), OWN_STOCK)
     if (wrongSource) return showToast('warning', wrongSource)
-    if (isOxygenDevice(row.item) && !(await rental.checkOxygenRental(row))) return
+    if (isRespiratoryItem(row.item) && !(await rental.checkOxygenRental(row))) return
     if (row.isSet && row.set_items?.length) {
       const notSold = tradeConflict(opener.lines(), '구입')
       if (notSold) return showToast('warning', notSold)
@@ -80,7 +78,7 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
       opener.raised(line)
       return showToast('success', `${row.name2} 수량이 증가되었습니다.`)
     }
-    if (opener.onlyOxygen() && !mentionsOxygen(row.item))
+    if (opener.onlyOxygen() && !isRespiratoryItem(row.item))
       return showToast('warning', '산소발생기 품목만 선택할 수 있습니다.')
 
     const { colors, sizes } = await choicesOf(row)

@@ -1,0 +1,65 @@
+import type { Item } from './line'
+
+/** Decides for all screens what is a concentrator, and whether it is a home or a portable one. */
+
+/** What is known of an item. `namesOfStored` returns it for a stored line. */
+export type ItemNames = Partial<Pick<Item, 'category' | 'subcategory' | 'kind' | 'name' | 'model'>>
+export type DeviceKind = '가정용' | '휴대용'
+
+const CONCENTRATOR = '산소발생기'
+/** Not if a device is sold with it: "5L 가방 포함". */
+const ACCESSORY =
+  /^용(?!량)|(필터|캐뉼라|카눌라|콧줄|가습|호스|튜브|마스크|배터리|충전기|어댑터|아답터|케이블|가방|카트|거치대|측정기|소모품|부품)(?!\S*\s*(포함|내장|일체|장착))/
+
+/** The last noun counts: "산소발생기 흡입 필터", but not "이중 필터 산소발생기" or "산소발생기 (배터리 2개)". */
+function isAccessory(name = ''): boolean {
+  const [last] = name
+    .replace(/\(.*?\)|\+.*/g, '')
+    .split(CONCENTRATOR)
+    .slice(-1)
+  return ACCESSORY.test(last.trim())
+}
+
+/** In the order in which `deviceKindsOf` relies on them. */
+const textsOf = ({ kind = '', subcategory = '', name = '', model = '', category = '' }: ItemNames) => [
+  kind,
+  subcategory,
+  name,
+  model,
+  category,
+]
+
+/** Excludes accessories. */
+export const isConcentrator = (item: ItemNames): boolean =>
+  !isAccessory(item.name) && textsOf(item).some((text) => text.includes(CONCENTRATOR) && !isAccessory(text))
+
+/** Concentrators and goods used with them. Before they are ordered, it is checked whether they are rented out. */
+export const isRespiratoryItem = (item: ItemNames): boolean =>
+  textsOf(item).some((text) => text.includes(CONCENTRATOR) || text.includes('호흡(석션용품)'))
+
+/** Any product for oxygen therapy. An oximeter only measures. */
+export const isOxygenItem = ({ subcategory, kind, name }: ItemNames): boolean =>
+  [subcategory, kind, name].some((text) => /산소(?!\s*포화)|oxygen/i.test(text ?? ''))
+
+/** The devices of an oxygen order. In old orders they may not be named as concentrators. */
+export function oxygenDevicesOf<Line extends { item: ItemNames }>(lines: readonly Line[]): Line[] {
+  const concentrators = lines.filter(({ item }) => isConcentrator(item))
+  if (concentrators.length) return concentrators
+  return lines.filter(({ item }) => isOxygenItem(item) && !isAccessory(item.name))
+}
+
+/** Both kinds if one text names both: "가정용/휴대용 겸용". */
+export function deviceKindsOf(item: ItemNames): DeviceKind[] {
+  const kindsIn = (text: string) => [
+    ...(/가정|home/i.test(text) ? (['가정용'] as const) : []),
+    ...(/휴대|portable/i.test(text) ? (['휴대용'] as const) : []),
+  ]
+  return (
+    textsOf(item)
+      .map(kindsIn)
+      .find(({ length }) => length) ?? []
+  )
+}
+
+/** "" if unknown. */
+export const deviceKindOf = (item: ItemNames): DeviceKind | '' => deviceKindsOf(item)[0] ?? ''
