@@ -71,8 +71,9 @@ const rowsOf = (...rows: string[][]) => rows.map((cells, at) => ({ rowIndex: at 
 
 test.each([
   [true, ['합 계', '계', '합계: 84명', '총 84명', '총 수량(개)', '누계 1,200', '서울지점 요약', '총합계']],
+  [true, ['※ 2027년 1월 기준', '작성자: 홍길동']],
   [false, ['계산기', '총명환', '합계장부', '계(桂)나무', '요약본', '총무']],
-])('total lines: %s', (isTotal, names) => {
+])('total lines and notes below a table: %s', (isTotal, names) => {
   const read = readRecords(
     SHEET,
     names.map((name) => ({ name: '', 고객명: name })),

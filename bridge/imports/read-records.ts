@@ -86,6 +86,12 @@ const isTotal = (cells: Record<string, unknown>) => {
   return TOTAL.test(text.replace(/\s/g, '')) || /\S 요약$/.test(text)
 }
 
+/** A note below the table: "※ 2027년 1월 기준", "작성자: 홍길동". */
+const isNote = (cells: Record<string, unknown>) => {
+  const [text, ...others] = Object.values(cells).filter(Boolean)
+  return !others.length && /^(※|[가-힣\s]+[:：])/.test(String(text).trim())
+}
+
 /** Joins the different ones of several values. */
 const joined = <Value>(values: Value[], { separator }: Field) =>
   values.length > 1 ? [...new Set(values)].join(separator) : values[0]
@@ -110,7 +116,11 @@ export function readRecords<Of extends Sheet>(
     const fields: Record<string, unknown> = {}
     const texts: Record<string, string> = {}
     const leftOut: string[] = []
-    let fault = isTotal(cells) ? '합계 행은 등록하지 않습니다.' : ''
+    let fault = isTotal(cells)
+      ? '합계 행은 등록하지 않습니다.'
+      : isNote(cells)
+        ? '안내 문구로 보여 등록하지 않습니다.'
+        : ''
     for (const { name, field, headers } of columns) {
       const found = headers.flatMap((header) => {
         const text = String(cells[header] ?? '').trim()

@@ -204,25 +204,30 @@ interface Column {
 
 /**
  * The columns of a table and the index of its first row. Merged cells can connect several header lines: "연락처" above
- * "본인" and "자녀", "고객" above "성명" and "주소". The upper text counts if it is known, else the lower one.
+ * "본인" and "자녀", "고객" above "성명" and "주소". The upper text counts if it is known, else the lower one. Merged cells of an
+ * approval box can cross the header, too: only known headers that begin in its line extend it downwards.
  */
 function columnsFrom(rows: readonly SheetRow[], start: number, known: readonly string[]): [Column[], number] {
   const names = new Set(known.map(plainHeader))
+  const isKnown = (text = '') => names.has(plainHeader(text))
   const columns: Column[] = []
   let line = start
   while (line > 0 && rows[line].above) line--
   const continues = ({ above = {} }: SheetRow) =>
-    Object.entries(above).some(([at, text]) => columns[Number(at)]?.header === text)
+    Object.entries(above).some(([at, text]) => isKnown(text) && rows[start].cells[Number(at)] === text)
   for (; line <= start || (rows[line] && continues(rows[line])); line++) {
     const { cells = [], left = {} } = rows[line] ?? {}
     const width = Math.max(cells.length, ...Object.keys(left).map((at) => Number(at) + 1))
     for (let at = 0; at < width; at++) {
       const header = cells[at] || left[at]
-      if (header && !names.has(plainHeader(columns[at]?.header ?? '')))
+      const isTitle = line < start && ![left[at], left[at + 1], rows[line + 1].above?.[at]].includes(header)
+      if (header && !isTitle && !isKnown(columns[at]?.header))
         columns[at] = { header, at, isMerged: !cells[at] }
     }
   }
-  return [columns.filter(Boolean), line]
+  const isOfTable = ({ header, at }: Column) =>
+    isKnown(header) || rows[start]?.cells[at] || rows.slice(line).some(({ cells }) => cells[at])
+  return [columns.filter(isOfTable), line]
 }
 
 /** 0 → "A열(제목 없음)" */
@@ -269,7 +274,12 @@ export function underHeaders(
   const end = rows.findIndex((row, at) => at >= first && isEnd(row))
   const body = rows.slice(first, end < 0 ? undefined : end)
   const records: SheetRecord[] = []
-  for (const { rowIndex, cells, above } of body) {
+  /** Printed lists repeat the headers on each page. */
+  const isRepeated = ({ cells }: SheetRow) =>
+    cells.every((cell, at) => !cell || cell === rows[start].cells[at])
+  for (const row of body) {
+    if (isRepeated(row)) continue
+    const { rowIndex, cells, above } = row
     const before = records.at(-1)
     const isContinued = before && above && columns.some(({ at, kind }) => kind?.isRecord && above[at])
     const record = isContinued ? before : ({ rowIndex } as SheetRecord)

@@ -145,6 +145,24 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'an approval box beside the first rows, and headers repeated on the next page',
+    {
+      rows: [
+        ['고객 명부', '', '담당자', '대표'],
+        ['', '', '', '결재'],
+        ['고객명', '연락처', '비고', ''],
+        ['김하늘', '010-1111-0001', '문 앞', ''],
+        ['고객명', '연락처', '비고', ''],
+        ['이바다', '010-1111-0002', '오전', ''],
+      ],
+      merges: ['D2:D6'],
+      fields: [
+        { name: '김하늘', phone1: '01011110001', remark: '문 앞' },
+        { name: '이바다', phone1: '01011110002', remark: '오전' },
+      ],
+    },
+  ],
+  [
     'the same for stock; a second quantity is another one',
     {
       sheet: STOCK_SHEET,
