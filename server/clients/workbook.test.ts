@@ -137,13 +137,18 @@ test('a client is known by either number, and a repeated file changes nothing', 
     ['skip', '보람', '', '', '010-5555-0004', '', '', '', ''],
     ['new', '새롬', D, 'L0055000004', '', '', '', '산소', '차상위'],
     ['new', '소망', E, 'L0055000005', '010-5555-0005', '010-5555-0006', '010-5555-0007', '', '의료급여'],
+    ['new', '온유', '', 'L0055000006', '010-5555-0008', '', '', '당뇨', '차상위'],
+    // Further rows of one client.
+    ['update', '새롬', D, '', '010-5555-0009', '', '', '', ''],
+    ['update', '새롬', D, '', '010-5555-0010', '010-5555-0011', '', '', ''],
+    ['invalid', '새롬', D, '', '', '', '', '당뇨', ''],
   ]
   const sheet = rows.map(([, ...cells]) => Object.fromEntries(headers.map((name, at) => [name, cells[at]])))
   const [said] = await bring(headers, sheet)
   expect(said).toEqual(rows.map(([outcome]) => outcome))
-  const names = rows.map(([, name]) => name)
+  const names = new Set(rows.map(([, name]) => name))
   const stored = () =>
-    names.flatMap((name) =>
+    [...names].flatMap((name) =>
       records
         .list('clients', { name })
         .map(({ type, target, customer_type, sub_type, number, resident, phone1, phone2, remark }) =>
@@ -166,9 +171,10 @@ test('a client is known by either number, and a repeated file changes nothing', 
     `두리,일반,L0055000002,${B},단골`,
     `모아,산소 기초,${C},단골 / 인정번호 L0055000003`,
     '보람,일반 일반,010-5555-0004',
-    `새롬,산소 차상위,${D},인정번호 L0055000004`,
+    `새롬,산소 차상위,${D},01055550009,01055550010,인정번호 L0055000004 / 연락처 01055550011`,
     `소망,의료급여,L0055000005,${E},01055550005,01055550007,연락처 01055550006`,
+    '온유,당뇨 차상위,01055550008,인정번호 L0055000006',
   ])
-  expect(await upload(headers, sheet)).toMatchObject({ rowsSkipped: 6, rowsProcessed: 0, rowsFailed: 0 })
+  expect(await upload(headers, sheet)).toMatchObject({ rowsSkipped: 9, rowsProcessed: 0, rowsFailed: 1 })
   expect(stored()).toEqual(before)
 })

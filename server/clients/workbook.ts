@@ -2,7 +2,18 @@ import { careNumber, digitsOf } from '@bridge/imports/numbers'
 import { peopleAmong, plainName, wholeNumber, type FoundPerson } from '@bridge/imports/person'
 import { readRecords, sampleCells, templateHeaders, type FieldsOf } from '@bridge/imports/read-records'
 import { CLIENT_SHEET, isByResident, splitCells, withNotes } from '@bridge/imports/sheets'
-import { importRows, refuse, workbookReply, type Call, type Records, type Route, type Row } from '../engine'
+import {
+  differing,
+  importRows,
+  refuse,
+  rowsByRecord,
+  without,
+  workbookReply,
+  type Call,
+  type Records,
+  type Route,
+  type Row,
+} from '../engine'
 import { addClient, changeClient } from './client'
 
 type Fields = FieldsOf<typeof CLIENT_SHEET>
@@ -24,11 +35,24 @@ function phonesFor({ phone1, phone2 }: Fields, known: Row = {}): Row {
   return !phone1 && isIn('phone1', phone2) ? {} : { phone1, phone2 }
 }
 
+const partsOf = (remark?: string | null) => (remark ?? '').split(' / ').filter(Boolean)
+
+/** A further row of a client in the same file adds telephones and remarks. */
+function joinedTo(known: Row, row: Fields): Fields {
+  const phones = [known.phone1, known.phone2, row.phone1, row.phone2].filter(Boolean).join(' / ')
+  const remark = [...new Set([known.remark, row.remark].flatMap(partsOf))].join(' / ')
+  const { phone2: _, ...others } = row
+  return { ...others, ...(phones && { phone1: phones }), ...(remark && { remark }) }
+}
+
 /** The fields that a row changes. Blank cells keep the stored values. */
 function changesOf(row: Fields, known?: Row): Row {
   const category = row.customer_type ?? (known?.type === '급여' ? '' : known?.customer_type)
   const { fields, notes } = splitCells(row, category)
-  const { sub_type, customer_type, number, resident, phone1: _, phone2: __, ...others } = fields
+  const { sub_type, customer_type, resident, phone1: _, phone2: __, ...others } = fields
+  const isCareAlone = isByResident(category) && careNumber(fields.number) !== ''
+  if (isCareAlone) notes.push(known?.type === '급여' ? `카테고리 ${category}` : `인정번호 ${fields.number}`)
+  const number = isCareAlone ? undefined : fields.number
   // A masked number must not replace a complete one.
   const isLess = (stored: unknown, written?: string) => wholeNumber(stored) && !wholeNumber(written)
   const isResident =
@@ -38,6 +62,9 @@ function changesOf(row: Fields, known?: Row): Row {
   const classes = isBenefit
     ? { type: '급여', target: sub_type ?? (known?.target || '일반') }
     : { customer_type, sub_type }
+  // A stored remark can have further parts, from other columns or rows.
+  const stored = partsOf(known?.remark)
+  const hasRemark = partsOf(row.remark).every((part) => stored.includes(part))
   const changes = {
     ...others,
     ...classes,
@@ -45,7 +72,7 @@ function changesOf(row: Fields, known?: Row): Row {
     number: newNumber,
     resident: isLess(known?.resident, resident) ? undefined : resident,
     name: known?.name ?? fields.name,
-    remark: notes.length ? withNotes(row.remark ?? known?.remark, notes) : row.remark,
+    remark: withNotes(hasRemark ? known?.remark : row.remark, notes),
   }
   return Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined))
 }
@@ -59,17 +86,15 @@ function faultOf(client: Row): string {
     : ''
 }
 
-const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
-const isUnchanged = (changes: Row, known: Row) =>
-  Object.entries(changes).every(([field, value]) => plain(known[field]) === plain(value))
-
 const UNCLEAR_CLIENT =
   '같은 이름의 고객이 있어 같은 사람인지 알 수 없습니다. 고객 정보와 이 행에 주민번호나 연락처를 함께 채워주세요.'
 
 /** Stores one row per call and returns its outcome. The preview uses it, too, and rolls back. */
 function clientImport(records: Records) {
   const people = peopleAmong(records.list('clients'))
-  const written = new Set<unknown>()
+  const rows = rowsByRecord(CLIENT_SHEET)
+  const changesTo = (client: Row, fields: Fields) =>
+    changesOf(rows.has(client.id) ? joinedTo(client, fields) : fields, client)
 
   /** One person can have two cards, one with the care number and one with the resident number. */
   function find(row: Fields): FoundPerson<Row> {
@@ -94,7 +119,10 @@ function clientImport(records: Records) {
     const { same, unclear, sameNumber } = find(fields)
     const known = [same ?? unclear]
       .flat()
-      .find((client) => isUnchanged({ ...changesOf(fields, client), name: fields.name }, client))
+      .find(
+        (client) =>
+          !Object.keys(differing({ ...changesTo(client, fields), name: fields.name }, client)).length,
+      )
     if (known) return { outcome: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
     if (same && !isOtherCard(fields, same))
       return { outcome: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
@@ -107,22 +135,25 @@ function clientImport(records: Records) {
     }
     const [only, ...others] = unclear
     if (!only) return { outcome: 'new', reason: '새로 등록됩니다.' }
-    const isNameAlone = !digitsOf(fields.number) && !others.length && !written.has(only.id)
+    const isNameAlone = !digitsOf(fields.number) && !others.length && !rows.has(only.id)
     return isNameAlone
       ? { outcome: 'nameOnly', reason: '이름만 일치하는 고객을 갱신합니다.', known: only }
       : { outcome: 'invalid', reason: UNCLEAR_CLIENT }
   }
 
-  return (fields: Fields): Judgement => {
+  return (fields: Fields, rowIndex: number): Judgement => {
     const judgement = outcomeOf(fields)
-    if (judgement.outcome === 'skip' || judgement.outcome === 'invalid') return judgement
-    const { known } = judgement
-    const changes = changesOf(fields, known)
-    const fault = faultOf({ ...known, ...changes })
+    const { outcome, known } = judgement
+    if (outcome === 'invalid') return judgement
+    const changes = known ? changesTo(known, fields) : changesOf(fields)
+    const cells = without(fields, 'name', 'number', 'phone1', 'phone2', 'remark')
+    const fault =
+      (outcome !== 'skip' && faultOf({ ...known, ...changes })) ||
+      (known && rows.add(known.id, rowIndex, cells))
     if (fault) return { outcome: 'invalid', reason: fault }
+    if (outcome === 'skip') return judgement
     const client = known ? changeClient(records, known.id, changes)! : addClient(records, changes)
-    // A later row with only a name must not change a client from the same file.
-    written.add(client.id)
+    if (!known) rows.add(client.id, rowIndex, cells)
     people.put(client, known)
     return judgement
   }
@@ -132,7 +163,9 @@ function preview({ records, input }: Call): Row {
   const judged = records.rehearse(() => {
     const store = clientImport(records)
     return readRecords(CLIENT_SHEET, input.rows).map(({ rowIndex, fields, fault }) => {
-      const { outcome, reason } = fault ? { outcome: 'invalid' as const, reason: fault } : store(fields)
+      const { outcome, reason } = fault
+        ? { outcome: 'invalid' as const, reason: fault }
+        : store(fields, rowIndex)
       const { name, number, phone1, address, customer_type, sub_type } = fields
       return { outcome, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
     })
@@ -156,8 +189,8 @@ function upload(call: Call): Row {
   const { records } = call
   const store = clientImport(records)
   let rowsNoRegNum = 0
-  const counts = importRows(call, CLIENT_SHEET, (fields) => {
-    const { outcome, reason, known } = store(fields)
+  const counts = importRows(call, CLIENT_SHEET, (fields, rowIndex) => {
+    const { outcome, reason, known } = store(fields, rowIndex)
     if (outcome === 'invalid') refuse(400, reason)
     if (outcome === 'skip') return 'skipped'
     if (!digitsOf(fields.number)) rowsNoRegNum++

@@ -10,4 +10,12 @@ export type { Route } from './route'
 export { hashPassword, passwordFingerprint, SESSION_SECONDS, verifyPassword, type Claims } from './secrets'
 export { isAdministrator, isOperator, serve, type RunningServer, type ServeOptions } from './server'
 export type { Records, Row, Table, Tables, Where } from './store'
-export { importRows, readWorkbook, uploadedRows, workbookReply, writeWorkbook } from './workbook'
+export {
+  differing,
+  importRows,
+  readWorkbook,
+  rowsByRecord,
+  uploadedRows,
+  workbookReply,
+  writeWorkbook,
+} from './workbook'

@@ -95,6 +95,34 @@ function uploadedRecords<Row>(call: Call, recordsOf: (sheet: SheetContent) => Ro
 export const uploadedRows = (call: Call, headers: string[]): Row[] =>
   uploadedRecords(call, ({ rows }) => underHeaders(rows, headers).records)
 
+const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
+
+/** The fields whose values differ from those of a record by more than blanks and hyphens. */
+export const differing = (fields: Row, record: Row): Row =>
+  Object.fromEntries(Object.entries(fields).filter(([name, value]) => plain(record[name]) !== plain(value)))
+
+/**
+ * The rows of a file by the record that they change. A later row must not replace the values of an earlier one: they would be
+ * lost, and each repeated import would change the record twice.
+ */
+export function rowsByRecord({ fields }: ImportSheet) {
+  const rows = new Map<unknown, { rowIndex: number; cells: Row }>()
+  return {
+    has: (id: unknown) => rows.has(id),
+    /** Adds a row. Returns an error text if it contradicts an earlier row of the record. */
+    add(id: unknown, rowIndex: number, cells: Row): string {
+      const earlier = rows.get(id) ?? { rowIndex, cells }
+      const labels = Object.keys(differing(earlier.cells, { ...earlier.cells, ...cells })).map(
+        (name) => fields[name].headers[0],
+      )
+      if (labels.length)
+        return `${earlier.rowIndex}행과 같은 대상이지만 값이 다릅니다: ${labels.join(', ')}. 확인한 뒤 맞는 값으로 다시 올려주세요.`
+      rows.set(id, { ...earlier, cells: { ...earlier.cells, ...cells } })
+      return ''
+    },
+  }
+}
+
 /**
  * Stores an uploaded workbook row by row and counts the results. A refused row is rolled back; the others are stored.
  */

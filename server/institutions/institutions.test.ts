@@ -102,6 +102,8 @@ test('an institution is known by name and business number, else by address, and 
     '한결요양원,,1234567890,,02-111-0002',
     '한결요양원,,,부산 1,051-111-0001',
     '한결요양원,,999-99-99999,서울 1,',
+    // Refused, because it contradicts the first row.
+    '한결요양원,,1234567890,,02-111-0003',
   ]
   expect(await upload(...rows)).toEqual([1, 2, 0])
   expect(await upload(...rows)).toEqual([0, 0, 3])

@@ -3,11 +3,13 @@ import { templateHeaders, sampleCells } from '@bridge/imports/read-records'
 import { INSTITUTION_SHEET } from '@bridge/imports/sheets'
 import { uploadedFile } from '../companies/documents'
 import {
+  differing,
   digitsOf,
   importRows,
   isOperator,
   OPERATOR,
   refuse,
+  rowsByRecord,
   timeText,
   unwrapped,
   workbookReply,
@@ -163,21 +165,22 @@ const typeCodeOf = (types: Row[], text: string): string =>
   types.find(({ type_code, type_name }) => type_code === text.padStart(2, '0') || type_name === text)
     ?.type_code ?? text
 
-const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
-
 /** Adds institutions and updates known ones. Blank cells keep the stored values. */
 function upload(call: Call): Row {
   const types = call.allRecords.list('institution_types', visible(call))
-  const data = importRows(call, INSTITUTION_SHEET, ({ company_type, ...cells }) => {
+  const rows = rowsByRecord(INSTITUTION_SHEET)
+  const data = importRows(call, INSTITUTION_SHEET, ({ company_type, ...cells }, rowIndex) => {
     const fields: Row = { ...cells, ...(company_type && { company_type: typeCodeOf(types, company_type) }) }
     const known = knownInstitution(call, fields)
     if (known?.company_name !== fields.company_name) {
-      addInstitution(call, { company_type: '', ...fields })
+      rows.add(addInstitution(call, { company_type: '', ...fields }).num, rowIndex, fields)
       return 'inserted'
     }
-    const changes = Object.entries(fields).filter(([name, value]) => plain(known![name]) !== plain(value))
-    if (!changes.length) return 'skipped'
-    call.allRecords.change('institutions', known!.num, Object.fromEntries(changes))
+    const fault = rows.add(known!.num, rowIndex, fields)
+    if (fault) refuse(400, fault)
+    const changes = differing(fields, known!)
+    if (!Object.keys(changes).length) return 'skipped'
+    call.allRecords.change('institutions', known!.num, changes)
     return 'updated'
   })
   return { data }

@@ -65,18 +65,21 @@ test('imported orders add their customers and change only the stock of concentra
 test('stock is added to what is there, and logged', async () => {
   const headers = ['대분류', '카테고리2', '제품명', '바코드', '사이즈', '판매가격', '구분', '수량']
   const rows = (quantity: unknown) => [
-    ['이관분류', '하위', '새 품목', 'S-1', '', '11,999.99999999', '렌탈', quantity],
+    ['이관분류', '하위', '새 품목', 'S-1', 'S', '11,999.99999999', '렌탈', quantity],
     ['', '', '붕대', '8.80123E+12', 'S', 1, '', 20],
     ['', '', '붕대', '-', 'M', 1, '', 20],
     ['', '', '', 'S-2', '', 1, '', 1],
     ['', '', '붕대', '', '', 1, '임대', 1],
+    // A barcode merged over several sizes.
+    ['', '', '새 품목', 'S-1', 'L', '', '', 1],
     ['합계', '', '', '', '', '', '', 45],
   ]
   const first = await upload('uploadStockExcel', 'stock', headers, rows(5))
-  expect(first).toMatchObject({ rowsInserted: 3, rowsFailed: 3 })
+  expect(first).toMatchObject({ rowsInserted: 3, rowsFailed: 4 })
   expect(first.failedRows.map((row: Row) => row.error)).toEqual([
     '품목명이 없습니다.',
     expect.stringContaining('(입력값: 임대)'),
+    expect.stringContaining('2행과 같은 대상이지만 값이 다릅니다: 사이즈'),
     expect.stringContaining('합계'),
   ])
   expect(await upload('uploadStockExcel', 'stock', headers, rows('8개'))).toMatchObject({ rowsUpdated: 3 })

@@ -1,5 +1,5 @@
 import { DEVICE_SHEET, STOCK_SHEET } from '@bridge/imports/sheets'
-import { importRows, type Call, type Route, type Row } from '../engine'
+import { importRows, refuse, rowsByRecord, type Call, type Route, type Row } from '../engine'
 import { changeItem, registerUnit, unitOf } from '../effects'
 import { addCategory } from '../stock/categories'
 
@@ -21,10 +21,13 @@ function known({ records }: Call, row: Row): Row | undefined {
 /** Adds the quantities to the stock. */
 function upload(call: Call): Row {
   const { records } = call
-  const data = importRows(call, STOCK_SHEET, ({ quantity = 0, ...fields }) => {
+  const rows = rowsByRecord(STOCK_SHEET)
+  const data = importRows(call, STOCK_SHEET, ({ quantity = 0, ...fields }, rowIndex) => {
     if (fields.name0 && fields.name1) addCategory(records, fields.name0, fields.name1)
     const before = known(call, fields)
     const { num } = before ?? records.add('stock_items', fields)
+    const fault = rows.add(num, rowIndex, fields)
+    if (fault) refuse(400, fault)
     // A concentrator is one piece, even if several lists contain it.
     const added = before && unitOf(records, before.bcode) ? 0 : quantity
     const stock = Number(before?.quantity ?? 0) + added
