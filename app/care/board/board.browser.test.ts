@@ -41,8 +41,8 @@ function rentOut(server: TestServer) {
   const visited = { visit_cycle: '3개월', oxy_number: 'H-2', patient_name: '김하늘', order_id: collected.num }
   records.add('inspection_targets', visited)
   records.add('electric_discounts', { patient_name: '이바다', oxy_number: 'H-3', order_id: num })
-  for (const patient_ssn of ['2801011234567', '5001011234567'])
-    records.add('electric_discounts', { patient_name: '김하늘', patient_ssn })
+  records.add('electric_discounts', { patient_name: '김하늘', patient_ssn: '2801011234567' })
+  records.add('electric_discounts', { patient_name: '김하늘', oxy_number: 'H-2' })
   for (const patient_name of ['박노을', '한여울']) records.add('basic_recipients', { patient_name })
   for (const noise of ['X', 'O'])
     records.add('retrieval_inspections', { product_barcode: 'H-9', noise, judgment: '합격' })
@@ -66,7 +66,7 @@ test('long product names are not cut off with three cards side by side', async (
 test('namesakes have separate rows; a search waits for Enter, a filter does not', async () => {
   await rowOf('고객명단', 'H-3, P-3').getByText('동시접수').waitFor()
   expect(await rowOf('고객명단', '김하늘').count()).toBe(2)
-  await rowOf('전기세 감면', '김하늘 28.01.01').waitFor()
+  for (const name of ['김하늘 28.01.01', '김하늘 H-2']) await rowOf('전기세 감면', name).waitFor()
   const search = card('고객명단').getByRole('searchbox')
   await search.fill('h-2')
   expect(await rowsOf('고객명단').count()).toBe(3)

@@ -60,12 +60,19 @@ export interface CareCard<Row extends object> {
 const orDash = (value: unknown) => String(value || '-')
 
 const name = (key: string, label = '성명') =>
-  ({ key, label, type: 'name', width: '65px', format: orDash }) as const
+  ({ key, label, type: 'name', width: '15.5%', format: orDash, wrap: true }) as const
 const day = (key: string, label: string) =>
   ({ key, label, type: 'date', width: '87px', format: (value: unknown) => dayOf(value) || '-' }) as const
 const kind = { key: 'rentalType', label: '구분', type: 'status', width: '57px', format: orDash } as const
 const product = (key: string) => ({ key, label: '제품명', least: 56, format: orDash, lines: true })
-const number = (key: string, label = '제품바코드') => ({ key, label, width: '88px', format: orDash })
+/** The number fills its column, so nearly all of the width grows with the letters. */
+const number = (key: string, label = '제품바코드') => ({
+  key,
+  label,
+  width: 'calc(10px + 78px * var(--type-scale))',
+  least: 88,
+  format: orDash,
+})
 const sorted = <Of extends object>(column: Of) => ({ ...column, sort: true })
 /** One unit per line, so that no number is cut off. */
 const units = <Of extends object>(column: Of) => ({
@@ -97,12 +104,12 @@ export function careCards(board: CareBoard) {
     format: orDash,
     press: (unit: Unit) => editMemo(board, unit),
   }
-  /** Namesakes in this list get their birthday behind the name. */
+  /** Names of several rows: of namesakes, or of a patient with two devices. */
   const shared = computed(() =>
     sharedNames(lists.electricDiscount.all.map(({ patient_name }) => ({ name: patient_name }))),
   )
-  const nameOf = ({ patient_name: name, patient_ssn }: ElectricDiscountTarget) =>
-    name && shared.value.has(name) ? `${name} ${birthText(patient_ssn)}` : orDash(name)
+  const nameOf = ({ patient_name: name, patient_ssn, oxy_number }: ElectricDiscountTarget) =>
+    name && shared.value.has(name) ? `${name} ${oxy_number || birthText(patient_ssn)}` : orDash(name)
   const unit = [product('productName'), number('barcode'), kind, day('regDate', '등록일')]
   return [
     card({
@@ -120,7 +127,6 @@ export function careCards(board: CareBoard) {
       columns: [
         {
           ...PERSON[0],
-          width: '82px',
           mark: ({ isPartial }) =>
             isPartial && { label: '부분 회수', title: '같은 주문서의 다른 산소발생기는 아직 대여 중입니다' },
         },
@@ -207,7 +213,7 @@ export function careCards(board: CareBoard) {
       title: '전기세 감면',
       list: lists.electricDiscount,
       columns: [
-        { ...name('patient_name', '대여자'), width: undefined, format: (_, target) => nameOf(target) },
+        { key: 'patient_name', label: '대여자', least: 128, format: (_, target) => nameOf(target) },
         day('rental_start', '처방시작일'),
         day('rental_end', '처방종료일'),
         {
@@ -226,7 +232,7 @@ export function careCards(board: CareBoard) {
       list: lists.basicRecipient,
       orders: BY_NAME,
       columns: [
-        name('name', '대여자'),
+        { ...name('name', '대여자'), width: '17.5%' },
         { ...kind, value: () => '기초', tone: () => tones.clientTarget.기초 },
         oxyNumber,
         units(product('productName')),
