@@ -38,6 +38,8 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     isLoading: false,
     /** All orders are loaded, though not all of their claims. */
     isWhole: false,
+    /** Highest order number before the last load. Orders above it are new to the user. */
+    newestBefore: Infinity,
     /** Why the list is outdated or missing. */
     error: null as string | null,
     /** Orders whose claims are still to be read. */
@@ -84,7 +86,15 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
       begin()
       orders = []
       for (const kept of [known, due, failed]) kept.clear()
-      Object.assign(state, { rows: [], error: null, isLoading: false, isWhole: false, left: 0, unread: 0 })
+      Object.assign(state, {
+        rows: [],
+        error: null,
+        isLoading: false,
+        isWhole: false,
+        newestBefore: Infinity,
+        left: 0,
+        unread: 0,
+      })
     },
     { flush: 'sync' },
   )
@@ -104,6 +114,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     changed?: readonly number[],
   ): Promise<void> {
     state.isLoading = !orders.length
+    if (state.isWhole) state.newestBefore = orders.reduce((newest, { num }) => Math.max(newest, num), 0)
     for (const id of changed ?? []) due.add(id)
     const claims: Promise<unknown>[] = (changed ?? []).map((id) => readClaims(id, signal))
     /** Orders of the pages read so far; some pages are read again. */
@@ -240,5 +251,5 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
 /** What a board shows of its orders. */
 export type ClaimOrders<Row extends { id: number }> = Pick<
   ReturnType<typeof claimOrders<unknown, Row>>,
-  'rows' | 'isLoading' | 'error' | 'left' | 'unread' | 'load'
+  'rows' | 'isLoading' | 'isWhole' | 'newestBefore' | 'error' | 'left' | 'unread' | 'load'
 >

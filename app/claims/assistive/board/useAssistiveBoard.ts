@@ -4,6 +4,7 @@ import { dayOf } from '@/core/text/days'
 import { followMonth, today } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import { daysAround, progressOf, searchRows } from '../../board/board-row'
+import { useSteadyRows } from '../../board/steady-rows'
 import { assistiveOrders } from './assistive-orders'
 import {
   agesOf,
@@ -41,19 +42,20 @@ export function useAssistiveBoard() {
     key: 'id',
     size: 10,
     filter: { recipient: 'normal', tab: '' },
-    rows: () => listed.value,
+    rows: (): readonly AssistiveRow[] => listed.value,
   })
   const choice = reactive({ search: '', month: today.value.slice(0, 7), selectedId: null as number | null })
   followMonth(choice)
 
-  const searched = computed(() => searchRows(orders.rows, choice.search))
+  /** The flow of a patient comes with the claim. Listed earlier, some rows would disappear again. */
+  const known = computed(() => (orders.left ? orders.rows.filter(({ stage }) => stage) : orders.rows))
+  const searched = computed(() => searchRows(known.value, choice.search))
   const inFlow = computed(() => ofFlow(searched.value, list.filter.recipient))
   const groups = computed(() => groupRows(inFlow.value, (row) => deposits.resultOf(row).state))
-  const listed = computed((): readonly AssistiveRow[] =>
-    // No row moves while the claims are loading for the first time.
-    !list.filter.tab && groups.value.unknown.length && orders.left
-      ? inFlow.value
-      : listRows(groups.value, list.filter.tab),
+  const listed = useSteadyRows(
+    orders,
+    () => listRows(groups.value, list.filter.tab),
+    () => [list.filter, choice.search],
   )
   const events = computed(() => {
     const isShown = daysAround(choice.month)

@@ -9,6 +9,7 @@ import { useDiabetesBoard } from './useDiabetesBoard'
 const orders = shallowReactive({
   rows: [] as DiabetesRow[],
   isWhole: false,
+  newestBefore: Infinity,
   left: 0,
   begun: () => new Promise(() => {}),
 })
@@ -19,7 +20,7 @@ const row = (num: number, status?: string) => {
   return diabetesRow({ num } as RentalListRow, status ? { claims, patientType: '' } : undefined, new Set())
 }
 
-test('no row moves while claims are loading', async () => {
+test('rows keep their places until the query changes; only new orders come first', async () => {
   let board!: ReturnType<typeof useDiabetesBoard>
   mount(defineComponent(() => ((board = useDiabetesBoard()), () => null)))
   const shown = async (state: Partial<typeof orders>) => {
@@ -27,10 +28,13 @@ test('no row moves while claims are loading', async () => {
     await nextTick()
     return board.list.rows.map(({ id }) => id)
   }
-  expect(await shown({ rows: [row(1), row(2), row(3)], left: 3 })).toEqual([1, 2, 3])
-  expect(await shown({ rows: [row(1, '청구완료'), row(2), row(3)], isWhole: true, left: 2 })).toEqual([
-    1, 2, 3,
-  ])
-  const whole = [row(1, '청구완료'), row(2, '청구등록'), row(3, '청구등록')]
-  expect(await shown({ rows: whole, left: 0 })).toEqual([2, 3, 1])
+  expect(await shown({ rows: [row(3), row(2)], left: 2 })).toEqual([3, 2])
+  const rows = [row(3, '청구완료'), row(2, '청구등록'), row(4, '청구등록'), row(1, '청구정보저장')]
+  expect(await shown({ rows, isWhole: true, left: 0 })).toEqual([3, 2, 1, 4])
+  expect(await shown({ rows: [row(5), ...rows], newestBefore: 4 })).toEqual([5, 3, 2, 1, 4])
+
+  board.list.filter.tab = 'pending'
+  expect(await shown({})).toEqual([2, 4])
+  board.list.filter.tab = ''
+  expect(await shown({})).toEqual([1, 2, 4, 3, 5])
 })

@@ -4,6 +4,7 @@ import { dayOf } from '@/core/text/days'
 import { followMonth, today } from '@/core/text/today'
 import { useList } from '@/shell/ui'
 import { daysAround, progressOf, searchRows } from '../../board/board-row'
+import { useSteadyRows } from '../../board/steady-rows'
 import { claimFailures, claimLog } from '../../run/claim-log'
 import {
   DIABETES_RECIPIENT_FILTERS,
@@ -26,7 +27,7 @@ export function useDiabetesBoard() {
     key: 'id',
     size: 10,
     filter: { recipient: 'all', tab: '' },
-    rows: () => listed.value,
+    rows: (): readonly DiabetesRow[] => listed.value,
   })
   const choice = reactive({
     search: '',
@@ -40,11 +41,10 @@ export function useDiabetesBoard() {
   const searched = computed(() => searchRows(orders.rows, choice.search))
   const filtered = computed(() => filterRows(searched.value, list.filter.recipient))
   const groups = computed(() => groupRows(filtered.value))
-  const listed = computed((): readonly DiabetesRow[] =>
-    // No row moves while orders and claims are loading for the first time.
-    !list.filter.tab && (!orders.isWhole || (groups.value.unknown.length && orders.left))
-      ? filtered.value
-      : listRows(groups.value, list.filter.tab),
+  const listed = useSteadyRows(
+    orders,
+    () => listRows(groups.value, list.filter.tab),
+    () => [list.filter, choice.search],
   )
   const recipients = computed(() =>
     DIABETES_RECIPIENT_FILTERS.map((filter) => ({
