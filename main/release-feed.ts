@@ -59,9 +59,7 @@ async function request(address: string, accept: string, limit: number | AbortSig
 async function fetchJson(path: string) {
   const { api, repository } = settings().releaseFeed
   if (!hasReleaseFeed())
-    throw new FeedError(
-      '업데이트 저장소가 설정되어 있지 않습니다. 설정 파일의 "releaseFeed" 값을 확인해 주세요.',
-    )
+    throw new FeedError('업데이트 저장소가 설정되어 있지 않습니다. 관리자에게 문의하세요.')
   const address = `${api}/repos/${repository}/releases${path}`
   return (await request(address, 'application/vnd.github.v3+json', 10_000)).json()
 }
