@@ -92,7 +92,7 @@ test('an empty list shows whether it is loading, failed or has no rows', async (
   expect(list.text()).toContain('주문이 없습니다.')
 })
 
-test('a telephone number stays selected when its field shows it without hyphens', async () => {
+test('a telephone number is shown with hyphens, and edited as it is stored', async () => {
   const [row] = people
   const list = { isSaving: false, edit: vi.fn() } as unknown as List<typeof row>
   const column = { key: 'phone', label: '연락처', type: 'phone' } as const
@@ -101,10 +101,14 @@ test('a telephone number stays selected when its field shows it without hyphens'
     attachTo: document.body,
   })
   const input = cell.find('input')
+  expect(input.element.value).toBe('010-1234-5678')
   input.element.select()
   await input.trigger('focus')
   const { value, selectionStart, selectionEnd } = input.element
   expect([value, selectionStart, selectionEnd]).toEqual(['01012345678', 0, 11])
+  await input.trigger('blur')
+  expect(input.element.value).toBe('010-1234-5678')
+  expect(list.edit).not.toHaveBeenCalled()
 })
 
 test('only rows near the visible part are rendered', () => {
