@@ -4,8 +4,10 @@ import { fakeServer } from '@/testing/fake-server'
 import { ask } from './ask'
 import { coalesce } from './latest'
 import { createLimiter } from './limiter'
-import { currentOperation, lockingOperation, lockOperation } from './operation'
+import { $dialog, dialogRequests, settleDialog } from '../dialogs/dialog'
+import { currentOperation, lockingOperation, lockOperation, operations } from './operation'
 import { retryTogether } from './recovery'
+import { leave } from './waiting'
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const read = () => ask('GET /thebill/getCmsWithdrawals', {}, { silent: true })
@@ -20,7 +22,10 @@ function click(name: string, work: () => unknown) {
 beforeEach(() => {
   vi.useFakeTimers()
   let ms = 0
-  fakeServer({ 'GET /thebill/getCmsWithdrawals': () => pause((ms += 10)).then(() => ({ data: [] })) })
+  fakeServer({
+    'GET /thebill/getCmsWithdrawals': () => pause((ms += 10)).then(() => ({ data: [] })),
+    'DELETE /deleteApi/:id': () => {},
+  })
 })
 afterEach(() => vi.useRealTimers())
 
@@ -89,5 +94,20 @@ test.each<[string, string | undefined, () => void]>([
   work()
   await vi.advanceTimersByTimeAsync(5)
   expect(lockingOperation()?.name).toBe(name)
+  unlock.splice(0).forEach((end) => end())
+})
+
+test('a busy task that has written cannot be cancelled unseen after a question', async () => {
+  click('A', async () => {
+    lock()
+    await ask('DELETE /deleteApi/:id', { id: 1 }, { silent: true })
+    await $dialog.confirm({ title: '계속할까요?' })
+    await read()
+  })
+  await vi.advanceTimersByTimeAsync(5)
+  click('확인', () => settleDialog(dialogRequests[0].id, 'ok'))
+  await vi.advanceTimersByTimeAsync(5)
+  const task = [...operations].at(-1)!
+  expect([task.name, task.reads, leave(task)]).toEqual(['A', 1, false])
   unlock.splice(0).forEach((end) => end())
 })

@@ -88,8 +88,8 @@ export function continueOperation(asking: Operation | undefined): Operation | un
   if (!current || !asking) return current
   if (current.respondedAt || asking.state !== 'awaited') current.name = asking.name || current.name
   else {
-    // What follows can be left again until it writes.
-    if (!asking.writes) asking.hasWritten = false
+    // What follows can be left again until it writes. A busy task that has written ends with a report.
+    if (!asking.writes && !asking.locks) asking.hasWritten = false
     resumeOperation(asking)
   }
   return current
