@@ -95,6 +95,18 @@ test.each([
   expect([scan('OXY-H-0007', target), target.value ?? '']).toEqual([isEnterKept, value])
 })
 
+test('a search box holds only the last scan of a scanner without Enter', () => {
+  const search = document.querySelector('input')!
+  search.role = 'searchbox'
+  search.addEventListener('keydown', ({ key }) => key === 'Enter' || (search.value += key))
+  for (const code of ['OXY-H-0007', 'OXY-H-0008']) {
+    scan(code, search, '')
+    vi.advanceTimersByTime(400)
+  }
+  scan('', search)
+  expect(search.value).toBe('OXY-H-0008')
+})
+
 test('a search box gets the scanned letters in Hangul mode, too', () => {
   const search = document.querySelector('input')!
   search.role = 'searchbox'

@@ -49,6 +49,8 @@ const isEditable = (target: EventTarget | null) =>
 
 /** Longest time between two characters of a scanner. Fast typists need twice as long. */
 const MAX_SCANNER_GAP_MS = 50
+/** Pause that ends a scan without an end key. */
+const QUIET_MS = 100
 /** Longest pause within a scan, on a busy machine. */
 const MAX_PAUSE_MS = 300
 const MIN_SCAN_LENGTH = 6
@@ -102,12 +104,15 @@ function followTyping(event: KeyboardEvent): Burst | null {
   if (key !== 'Enter' || event.isComposing) return null
   const scan = burst
   burst = null
-  const length = isEditable(target) ? MIN_SCAN_LENGTH : MIN_LENGTH_ON_BUTTONS
-  // A busy page may delay some keys.
-  if (!scan || pause > MAX_PAUSE_MS || scan.code.length < length || scan.quick < 0.7 * (scan.code.length - 1))
-    return null
+  if (!scan || pause > MAX_PAUSE_MS || !isScan(scan)) return null
   scanEnd = event
   return scan
+}
+
+function isScan({ code, quick, target }: Burst) {
+  const length = isEditable(target) ? MIN_SCAN_LENGTH : MIN_LENGTH_ON_BUTTONS
+  // A busy page may delay some keys.
+  return code.length >= length && quick >= 0.7 * (code.length - 1)
 }
 
 function withhold(event: KeyboardEvent) {
@@ -127,6 +132,7 @@ function activeSettings() {
   const settings = attached.at(-1)?.settings
   return settings?.isActive() ? settings : null
 }
+let fieldTimer: ReturnType<typeof setTimeout> | undefined
 let run = ''
 let startedAt = 0
 let lastAt = 0
@@ -173,15 +179,20 @@ function onKeydown(event: KeyboardEvent) {
     if (scan || (burst?.quick && burst.code.trim())) withhold(event)
     return
   }
-  if (!scan || field.isContentEditable) return
+  if (field.isContentEditable) return
   const takesScans = field.closest('[data-takes-scans]')
+  const isReplaced = takesScans || field.role === 'searchbox'
+  clearTimeout(fieldTimer)
+  // Some scanners send no Enter.
+  if (burst && isReplaced && isScan(burst)) fieldTimer = setTimeout(write, QUIET_MS, field, burst.code)
+  if (!scan) return
   const isHeard = settings?.inFields && !takesScans && scan.code.length >= settings.minLength
   const isAmount = field.closest('[data-amount]') && scan.code.length >= MIN_LENGTH_IN_AMOUNTS
   if (isHeard || isAmount || field instanceof HTMLSelectElement) {
     withhold(event)
     write(field, scan.held)
     if (isHeard) settings.onScan(scan.code)
-  } else if (takesScans || field.role === 'searchbox') write(field, scan.code)
+  } else if (isReplaced) write(field, scan.code)
 }
 if (typeof document !== 'undefined') addEventListener('keydown', onKeydown, true)
 
@@ -203,7 +214,7 @@ export const barcodeScannerDetector = {
     push({
       minLength: MIN_SCAN_LENGTH,
       maxMsPerCharacter: 50,
-      quietMs: 100,
+      quietMs: QUIET_MS,
       endKeys: ['Enter'],
       swallowKeys: false,
       inFields: false,
