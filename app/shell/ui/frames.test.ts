@@ -27,6 +27,7 @@ beforeEach(() => {
   })) as any
 })
 afterEach(() => {
+  vi.useRealTimers()
   for (const { id } of [...dialogRequests]) settleDialog(id, null)
   mounted.forEach((wrapper) => wrapper.unmount())
   mounted = []
@@ -69,6 +70,7 @@ test('a frame takes the focus itself if its first field is disabled', async () =
 })
 
 test('a message that opens while the user types focuses its button after a pause', async () => {
+  vi.useFakeTimers()
   show(() => [h('input'), h(DialogHost)])
   const field = shown('input')[0]
   const type = (target: Element) =>
@@ -79,11 +81,12 @@ test('a message that opens while the user types focuses its button after a pause
   await flushPromises()
   const frame = shown('[role=dialog]')[0]
   expect(document.activeElement).toBe(frame)
-  await new Promise((resolve) => setTimeout(resolve, 300))
+  await vi.advanceTimersByTimeAsync(300)
   type(frame)
-  await new Promise((resolve) => setTimeout(resolve, 300))
+  await vi.advanceTimersByTimeAsync(300)
   expect(document.activeElement).toBe(frame)
-  await vi.waitFor(() => expect(document.activeElement).toBe(button('확인')))
+  await vi.advanceTimersByTimeAsync(200)
+  expect(document.activeElement).toBe(button('확인'))
 })
 
 test('a frame asks before it closes, but not when the session has ended', async () => {
