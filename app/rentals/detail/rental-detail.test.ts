@@ -18,6 +18,14 @@ let historyDelay: number
 let trouble: { move?: 'lost' | 'refused'; note?: 'lost' | 'refused'; stop?: 'lost' | 'refused' }
 let asked: ReturnType<typeof fakeServer>
 
+/** The user pays in the form, after `before`. Null: the form stays open until it is cancelled. */
+const pay = (before: () => unknown = () => {}, type = '현금', amount = 50_000) =>
+  vi.mocked($dialog.form).mockImplementation(async (_form, _props, { store }) => {
+    before()
+    const paid = { type, amount } as never
+    return (await store!(paid)) ? paid : null
+  })
+
 /** Executes a request and responds, unless `trouble` says otherwise. */
 function answer(name: keyof typeof trouble, work: () => void) {
   const how = trouble[name]
@@ -50,7 +58,8 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
-  vi.spyOn($dialog, 'form').mockResolvedValue({ type: '현금', amount: 50_000 })
+  vi.spyOn($dialog, 'form')
+  pay()
   asked = fakeServer({
     'GET /orderDetail/:id': () => ({ order: { ...stored }, products: [] }),
     'GET /orderType/:id': () => ({}),
@@ -145,10 +154,7 @@ test('after a refused payment entry, the next attempt stores only that entry, al
 
 test('a rental that a colleague has extended meanwhile is not extended again', async () => {
   const { extension, order } = await open()
-  vi.mocked($dialog.form).mockImplementation(async () => {
-    stored.rental_end = '2026-03-02'
-    return { type: 'CMS', amount: 50_000 } as never
-  })
+  pay(() => (stored.rental_end = '2026-03-02'), 'CMS')
   await extension.extend(null)
   expect([sent('POST /updateRental/:orderId'), order.fields.rental_end]).toEqual([0, '2026-03-02'])
   await extension.extend(null)
@@ -160,10 +166,7 @@ test.each([
   ['cancelled', { rental_status: 3, is_canceled: 1 }],
 ])('a rental that was %s is not extended, even if that happened a moment ago', async (_, end) => {
   const { extension } = await open()
-  vi.mocked($dialog.form).mockImplementation(async () => {
-    Object.assign(stored, end)
-    return { type: '현금', amount: 50_000 } as never
-  })
+  pay(() => Object.assign(stored, end))
   await extension.extend(null)
   await extension.extend(null)
   expect([stored.rental_end, entries, extension.missing]).toEqual(['2026-01-31', [], null])
@@ -178,10 +181,7 @@ test.each([
   const { extension } = await open()
   historyDelay = 20
   const [notes, memo] = [entries, `대여 종료일이 ${period} 연장되어 ${end}로 변경되었습니다.`]
-  vi.mocked($dialog.form).mockImplementation(async () => {
-    notes.push({ num: 90, type: '연장', memo, payment_type: paid, payment_amount: 50_000 })
-    return { type: '현금', amount: 50_000 } as never
-  })
+  pay(() => notes.push({ num: 90, type: '연장', memo, payment_type: paid, payment_amount: 50_000 }))
   await extension.extend(null)
   expect(titles()).toEqual(['결제 및 연장 완료', title])
   const { html } = vi.mocked($dialog.alert).mock.lastCall![3]!
@@ -191,7 +191,7 @@ test.each([
 
 test('before an extension is deleted, the user reads which payment goes and which end stays', async () => {
   const { extension, history } = await open()
-  vi.mocked($dialog.form).mockResolvedValue({ type: '카드', amount: 70_000 })
+  pay(undefined, '카드', 70_000)
   await extension.extend(10)
   await history.remove(history.periods[0].number)
   const { text } = vi.mocked($dialog.confirm).mock.lastCall![0]

@@ -72,23 +72,37 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
       }
       const end = addDays(from, days)
       const period = days === MONTH_DAYS ? '1개월(30일)' : `${days}일`
+      // A refused payment is offered again: a colleague may have extended the rental meanwhile.
+      const seen = dayOf(order.stored.rental_end)
+      const known = new Set(history.entries.map(({ num }) => num))
       const paid = await $dialog.form<PaidExtension>(
         ExtensionPayment,
         { period, end },
-        { title: '대여 연장 결제', ok: '결제하기', cancel: '취소', width: '500px', focus: 'first' },
+        {
+          title: '대여 연장 결제',
+          ok: '결제하기',
+          cancel: '취소',
+          width: '500px',
+          focus: 'first',
+          store: (paid) => store(paid, { period, seen, end }),
+        },
       )
-      return paid ? store(paid, period, end) : false
+      if (!paid || state.missing) return false
+      await report(paid, period, end, known)
+      return true
     })
   }
 
-  async function store({ type, amount }: PaidExtension, period: string, end: string): Promise<boolean> {
+  /** Returns false if nothing was stored. `state.missing` is the payment if only that could not be stored. */
+  async function store(
+    { type, amount }: PaidExtension,
+    { period, seen, end }: { period: string; seen: string; end: string },
+  ): Promise<boolean> {
     const { id, stored, fields } = order
-    const memo = extensionMemo(period, end)
-    const earlier = new Set(history.entries.map(({ num }) => num))
     try {
       await extension.run(id, {
         orderId: id,
-        seen: dayOf(stored.rental_end),
+        seen,
         end,
         read: rentalChange(fieldsOf(stored)),
         typed: rentalChange(fields),
@@ -99,13 +113,22 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
           paymentNumber: null,
           paymentAmount: amount,
           paymentStatus: PAID_LATER.includes(type) ? '대기' : '납부',
-          memo,
+          memo: extensionMemo(period, end),
           date: new Date().toISOString(),
         },
       })
     } catch (error) {
-      if (!(await offerToResume(error))) return false
+      return (await offerToResume(error)) || state.missing !== null
     }
+    return true
+  }
+
+  async function report(
+    { type, amount }: PaidExtension,
+    period: string,
+    end: string,
+    known: ReadonlySet<number>,
+  ) {
     await reload(end)
     const facts: [string, string][] = [
       ['결제 수단:', type],
@@ -116,13 +139,12 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     const html = dialogLabelValueBox(facts)
     await $dialog.alert('success', '결제 및 연장 완료', undefined, { html })
     const startOf = (text?: string | null) => addDays(extendedTo(text), -extendedDays(text))
-    const from = startOf(memo)
+    const from = startOf(extensionMemo(period, end))
     // The bulk extension adds a calendar month instead of 30 days.
     const isFromSameDay = ({ memo }: RentalHistoryEntry) =>
       startOf(memo) === from || extendedTo(memo) === nextEnd(from)
-    const doubled = history.entries.filter((entry) => !earlier.has(entry.num) && isFromSameDay(entry))
+    const doubled = history.entries.filter((entry) => !known.has(entry.num) && isFromSameDay(entry))
     if (doubled.length > 1) await reportDuplicates(doubled)
-    return true
   }
 
   /** Two users extended from the same day at the same moment. Only one new end is stored, but both entries. */
