@@ -195,7 +195,7 @@ export const administrationPaths = {
   'POST /virtualaccount/remind_config': accepts<ReminderSettings & { company: string }>('companykey').edits(),
 
   'GET /getApiList': accepts('companykey').returns({ data: list<ServiceConnection>() }),
-  'POST /registerApi': accepts<Registration>('companykey').overwrites(),
+  'POST /registerApi': accepts<Registration>('companykey').edits(),
   'PUT /updateApi/:id': accepts<Registration>('companykey').edits(),
   'DELETE /deleteApi/:id': accepts(),
   'POST /popbill/checkConnection': accepts<{ corpNum: string }>(),

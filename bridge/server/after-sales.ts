@@ -125,7 +125,7 @@ export const afterSalesPaths = {
     order_info: ReturnedOrder
     return_products: SentBackLine[]
   }>(),
-  'POST /changeReturnOrderStatus': accepts<{ return_order_id: number; return_status: number }>().overwrites(),
+  'POST /changeReturnOrderStatus': accepts<{ return_order_id: number; return_status: number }>().edits(),
   'DELETE /cancelReturnOrder/:returnOrderId': accepts().returns({ message: optional<string>() }),
 
   'POST /checkAsStatus': accepts<LinesOfOrder>().returns({
@@ -139,7 +139,7 @@ export const afterSalesPaths = {
     as_request_note: string
     products: SentBackLine[]
   }>(),
-  'PUT /updateAsStatus': accepts<{ as_order_id: number; as_status: number }>().overwrites(),
+  'PUT /updateAsStatus': accepts<{ as_order_id: number; as_status: number }>().edits(),
   'DELETE /cancelAsOrder/:asOrderId': accepts().returns({ message: optional<string>() }),
 
   'GET /checkReturnStatus/:orderId': accepts().returns({

@@ -201,7 +201,9 @@ export function useServices(updated: () => void) {
       }
       const reply = await ask('POST /barobill/GetCorpMemberContacts', own, silent)
       const contacts = reply.contacts ?? []
-      if (!recordOf('barobill')) {
+      // A colleague may have connected it with another account.
+      await connections.renew()
+      if (connections.data && !recordOf('barobill')) {
         const text = (value: unknown) => String(value ?? '')
         await ask(
           'POST /barobill/saveBarobillConnection',

@@ -36,6 +36,8 @@ export function useBarcode(item: StoredItem) {
   const current = computed(() => barcodeOf(item.record))
 
   async function handleScan(code: string) {
+    // A colleague may have registered another one.
+    await item.load()
     if (code === current.value) return $dialog.alert('warning', '알림', '이미 등록된 바코드입니다.')
     if (current.value) {
       const answer = await $dialog.confirm({

@@ -34,3 +34,28 @@ test.each([
     expect(asked).toContainEqual(['POST /changeReturnOrderStatus', { return_order_id: 50, return_status }])
   },
 )
+
+test('the step that a colleague has set meanwhile is replaced only after a question', async () => {
+  const request = {
+    return_id: 1,
+    return_order_id: 50,
+    original_order_id: 7,
+    return_date: '',
+    return_status: 2,
+  }
+  vi.spyOn($dialog, 'form').mockImplementation(async () => {
+    request.return_status = 4
+    return { status: 3 } as never
+  })
+  const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  const asked = fakeServer({
+    'GET /getReturnOrders': () => ({ data: [{ ...request }] }),
+    'GET /getAsOrders': () => ({ data: [] }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7 }, products: [] }),
+  })
+  const order = createOrder(50, {})
+  await order.load()
+  await useRequests(order).changeStep()
+  expect(confirm.mock.lastCall![0].html).toMatch(/반품 상태.*환불\/교환.*검수/)
+  expect(asked.map(([on]) => on)).not.toContain('POST /changeReturnOrderStatus')
+})

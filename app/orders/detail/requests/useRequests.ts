@@ -5,15 +5,18 @@ import {
   failureReason,
   isOutcomeUnknown,
   isReported,
+  saveCompared,
   showFailure,
   todayInKorea,
+  type EditRequest,
   type HttpError,
 } from '@/core'
 import type { OrderLine } from '@/core/order/line'
 import { numberOf } from '@/core/order/order-record'
-import { AS_ORDER_STEPS, RETURN_ORDER_STEPS } from '../../shared/request-steps'
+import { AS_ORDER_STEPS, RETURN_ORDER_STEPS, stepLabelOf } from '../../shared/request-steps'
 import { toSentLines } from '../../shared/sent-lines'
 import { listUnsettledItems } from '../delivery/unsettled-items'
+import { resolveOrder, type OpenedAs } from '../record/opened-as'
 import type { StoredOrderState } from '../record/stored-order'
 import { sentFields } from '../../shared/order-fields'
 import RequestForm, { type RequestChoice } from './RequestForm.vue'
@@ -33,6 +36,11 @@ const namesOf = ({ item }: OrderLine) => ({
   name3: item.name,
   name4: item.model,
 })
+
+const stepOf = (opened: OpenedAs): number => {
+  if (opened.as === 'order') return 0
+  return numberOf(opened.as === 'return' ? opened.request.return_status : opened.request.as_status)
+}
 
 /** Messages by HTTP status, for refusals without a reason. */
 type Refusals = Record<'title' | 400 | 404 | 409, string>
@@ -173,20 +181,29 @@ export function useRequests(order: StoredOrderState) {
     const { opened } = order
     if (opened.as === 'order') return
     const isReturn = opened.as === 'return'
-    const current = numberOf(isReturn ? opened.request.return_status : opened.request.as_status)
+    const number = isReturn ? opened.request.return_order_id : opened.request.as_order_id
+    const current = stepOf(opened)
+    const steps = isReturn ? RETURN_ORDER_STEPS : AS_ORDER_STEPS
     const what = isReturn ? '반품' : 'A/S'
     const chosen = await $dialog.form<{ status: number }>(
       StepForm,
-      { current, steps: isReturn ? RETURN_ORDER_STEPS : AS_ORDER_STEPS },
+      { current, steps },
       { title: `${what} 상태 변경`, ok: '상태 변경', cancel: '취소' },
     )
     if (!chosen) return
     const { status } = chosen
+    async function compare() {
+      const stored = stepOf((await resolveOrder(number)).opened)
+      const [theirs, mine] = [stored, status].map((step) => stepLabelOf(steps, step))
+      const isSame = stored === current || stored === status
+      return { conflicts: isSame ? [] : [{ label: `${what} 상태`, theirs, mine }] }
+    }
+    const store = (_: unknown, request: EditRequest) =>
+      isReturn
+        ? ask('POST /changeReturnOrderStatus', { return_order_id: number, return_status: status }, request)
+        : ask('PUT /updateAsStatus', { as_order_id: number, as_status: status }, request)
     try {
-      if (isReturn) {
-        const { return_order_id } = opened.request
-        await ask('POST /changeReturnOrderStatus', { return_order_id, return_status: status })
-      } else await ask('PUT /updateAsStatus', { as_order_id: opened.request.as_order_id, as_status: status })
+      if ((await saveCompared(compare, store)) === false) return void order.load()
     } catch (error) {
       return showFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
     }
