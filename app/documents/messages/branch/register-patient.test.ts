@@ -44,18 +44,24 @@ test.each([
   // The order page must not suggest a second fax.
   expect(await readRegistration('oxygen', 7)).toMatchObject({ isSent: true })
   ;[status, isRefused] = [meanwhile, false]
-  await stageUpdate.resume(7)
+  await stageUpdate.resume('7 3')
   expect([status, stageUpdate.pendingIds()]).toEqual([after, []])
 })
 
-test('a pending stage of an earlier claim does not block that of the new claim', async () => {
-  ;[status, newest, isRefused] = ['환자등록', 2, true]
-  expect(await storeRegistration({ kind: 'oxygen', orderId: 7, num: 2 })).toBe(false)
-  ;[newest, isRefused] = [3, false]
-  const claim = await readRegistration('oxygen', 7)
-  expect(claim).toMatchObject({ isSent: false })
-  expect(await storeRegistration(claim!.work)).toBe(true)
-  expect([status, stageUpdate.pendingIds()]).toEqual(['위임내역등록', []])
+test('refused stages of two claims of an order are both saved later', async () => {
+  ;[status, isRefused] = ['환자등록', true]
+  for (const num of [2, 3]) {
+    newest = num
+    const claim = await readRegistration('oxygen', 7)
+    expect(claim).toMatchObject({ work: { num }, isSent: false })
+    expect(await storeRegistration(claim!.work)).toBe(false)
+  }
+  isRefused = false
+  for (const num of [2, 3]) {
+    ;[status, newest] = ['환자등록', num]
+    await stageUpdate.resume(`7 ${num}`)
+    expect(status).toBe('위임내역등록')
+  }
 })
 
 test('the fax for one of several claims moves this claim', async () => {

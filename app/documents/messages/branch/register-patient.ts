@@ -81,6 +81,8 @@ interface Registered {
   orderId: number
   num: number
 }
+/** An order can have several open claims. The id begins with the order's number, which `resume-jobs.ts` shows. */
+const jobOf = ({ orderId, num }: Registered) => `${orderId} ${num}`
 /** Moves the claim to the next stage after the fax was sent. */
 export const stageUpdate = resumableJob<Registered>('registration', [
   // A job is discarded if its first step is refused. This empty step keeps it, so that a refused stage is saved later.
@@ -98,21 +100,18 @@ export const stageUpdate = resumableJob<Registered>('registration', [
 /** The claim to register, and whether its fax was sent before. Assistive devices have no such stage. */
 export async function readRegistration(kind: ClaimKind, orderId: number, claimId?: number) {
   if (kind === 'assistance') return null
-  const pending = stageUpdate.pending(orderId)
   const claim = await readClaim(kind, orderId, claimId)
   if (!claim) return null
-  const isSent = pending?.num === claim.num || !EARLIER_STAGES.includes(claim.status ?? '')
-  return { work: { kind, orderId, num: claim.num }, stage: claim.status ?? '', isSent }
+  const work = { kind, orderId, num: claim.num }
+  const isSent = stageUpdate.pending(jobOf(work)) !== null || !EARLIER_STAGES.includes(claim.status ?? '')
+  return { work, stage: claim.status ?? '', isSent }
 }
 
 /** Returns whether the stage is stored. Otherwise the next start of the program stores it. */
 export async function storeRegistration(work: Registered): Promise<boolean> {
-  const { orderId, num } = work
+  const job = jobOf(work)
   try {
-    const pending = stageUpdate.pending(orderId)
-    // The pending update is for an earlier claim, whose stage no longer matters.
-    if (pending && pending.num !== num) stageUpdate.discard(orderId)
-    await (pending?.num === num ? stageUpdate.resume(orderId) : stageUpdate.run(orderId, work))
+    await (stageUpdate.pending(job) ? stageUpdate.resume(job) : stageUpdate.run(job, work))
     return true
   } catch (error) {
     console.error('청구 상태 업데이트 실패:', (error as Error).message)
