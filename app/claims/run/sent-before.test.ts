@@ -1,11 +1,18 @@
+// @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import { $dialog } from '@/core'
+import { operations } from '@/core/http/operation'
+import { leave } from '@/core/http/waiting'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import type { ClaimRef } from './claim-log'
 import { askAboutSentClaim } from './sent-before'
 
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  window.DesktopBridge = undefined
+})
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 const claim = (kind: ClaimRef['kind']): ClaimRef => ({
   kind,
@@ -51,4 +58,23 @@ test('a completed claim is sent again only after a confirmation', async () => {
   expect(await askAboutSentClaim(claim('assistance'))).toEqual({ again: false })
   expect(question).not.toHaveBeenCalled()
   expect(await askAboutSentClaim(claim('assistance'), true)).toEqual({ again: true })
+})
+
+test('while the server is silent the user can end the wait, and nothing is sent', async () => {
+  let respond = () => {}
+  fakeServer({
+    'GET /automationFailure': () =>
+      new Promise((resolve) => (respond = () => resolve({ data: { failures: [] } }))),
+  })
+  window.DesktopBridge = { isDesktop: true, getSentClaims: () => pause(10).then(() => []) } as never
+  const button = document.createElement('button')
+  const asked = new Promise((resolve, reject) => {
+    button.onclick = () => void askAboutSentClaim(claim('oxygen')).then(resolve, reject)
+  })
+  document.body.append(button)
+  button.click()
+  await pause(50)
+  expect([...operations].map(leave)).toEqual([true])
+  respond()
+  await expect(asked).rejects.toMatchObject({ code: 'ERR_CANCELED' })
 })
