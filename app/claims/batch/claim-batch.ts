@@ -1,10 +1,11 @@
 import { computed, reactive, watch } from 'vue'
 import { $globalState, $notify, $toast, emitPageEvent, session, useUnsaved } from '@/core'
 import type { ClaimKind } from '../kinds'
-import { claimLog, isRefused, LOOK_FIRST } from '../run/claim-log'
+import { claimLog, LOOK_FIRST } from '../run/claim-log'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
 import type { ClaimRunStep } from '../run/claim-task'
 import { storeUnsentCount } from './interrupted-runs'
+import { repeatWhileAway } from './repeat-while-away'
 import { CERTIFICATE_REFUSED, describeMissed, messagesOf, type Advice } from './run-messages'
 
 /** One claim of a run of many. */
@@ -154,22 +155,15 @@ watch(
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** A run of hours must survive a restart of our server. */
-const RETRY_DELAYS_MS = [2000, 5000, 10_000, 20_000, 30_000]
-
 /** Claims that are sent from their orders meanwhile go first. */
-async function sendInTurn(job: ClaimJob, isCurrent: () => boolean): Promise<ClaimEnd> {
-  const delays = [...RETRY_DELAYS_MS]
-  for (;;) {
-    while (claimRun.running && isCurrent()) await pause(POLL_MS)
-    if (!isCurrent()) return { outcome: 'given-up' }
-    const end = await claimRun.send(job)
-    const isServerAway = end.outcome === 'not-sent' && end.fault && !isRefused(end.fault)
-    const delay = isServerAway && delays.shift()
-    if (!delay) return end
-    await pause(delay)
-  }
-}
+const sendInTurn = (job: ClaimJob, isCurrent: () => boolean): Promise<ClaimEnd> =>
+  repeatWhileAway(
+    async () => {
+      while (claimRun.running && isCurrent()) await pause(POLL_MS)
+      return isCurrent() ? claimRun.send(job) : { outcome: 'given-up' }
+    },
+    (end) => end.outcome === 'not-sent' && end.fault,
+  )
 
 async function sendOne(
   claim: BatchClaim,

@@ -1,12 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CrawlTask } from '@bridge/index'
 import { $dialog, $globalState, globalMessageSystem } from '@/core'
 import { failureList } from '@/testing/failure-list'
-import { fakeServer } from '@/testing/fake-server'
+import { fakeServer, networkError } from '@/testing/fake-server'
+import { skipTimers } from '@/testing/skip-timers'
 import { claimFailures, claimLog } from '../run/claim-log'
 import { historyRow } from './history-row'
 import { wasReclaimed } from './pending-reclaims'
-import { reclaimRefused } from './reclaim'
+import { reclaimRefused, stopReclaims } from './reclaim'
 
 const rows = ['가람', '나래', '다솜'].map((name, id) =>
   historyRow({ id: String(id + 1), 수진자명: name, 처리상태: '지급불가' }),
@@ -26,6 +27,7 @@ beforeEach(() => {
   window.DesktopBridge = {
     isDesktop: true,
     startCrawling: async ({ patientName }: CrawlTask) => (sent.push(String(patientName)), result),
+    stopCrawling: async () => ({ success: true }),
   } as never
   vi.spyOn($dialog, 'choose').mockResolvedValue('patient')
   // Staff send what the dialog has preselected.
@@ -74,4 +76,48 @@ test('after a refused certificate no other claim is sent again, and the rest is 
   await reclaimRefused(rows.map((row) => ({ ...row, claimDate: '2026-01-01' })))
   expect(sent).toEqual(['가람'])
   expect(globalMessageSystem.messages[0].text).toContain('나래, 다솜: 인증서나 비밀번호가 거절되어')
+})
+
+describe('while the server is away', () => {
+  /** Number of requests that fail before the server responds again. */
+  let failures: number
+  beforeEach(() => {
+    vi.useFakeTimers()
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const answer = log.answers['POST /automationFailure']
+    fakeServer({
+      ...log.answers,
+      'POST /automationFailure': (entry) => {
+        if (sent.length === 1 && failures-- > 0) throw networkError()
+        return answer(entry)
+      },
+    })
+  })
+  afterEach(() => void vi.useRealTimers())
+  const reclaimAll = (claimDate: string) => reclaimRefused(rows.map((row) => ({ ...row, claimDate })))
+  const report = () => globalMessageSystem.messages[0].text
+
+  test('a run waits for it', async () => {
+    failures = 3
+    await skipTimers(reclaimAll('2026-02-01'))
+    expect(sent).toEqual(['가람', '나래', '다솜'])
+    expect(report()).toMatch('성공 3건 / 실패 0건')
+  })
+
+  test('a run ends after a minute, and names the number of claims left', async () => {
+    failures = Infinity
+    await skipTimers(reclaimAll('2026-02-02'))
+    expect(sent).toEqual(['가람'])
+    expect(report()).toMatch('성공 1건 / 실패 1건 · 수진자 및 처방내역 · 남은 1건은 진행하지 않았습니다.')
+  })
+
+  test('a stopped run sends nothing more', async () => {
+    failures = 1
+    const run = reclaimAll('2026-02-03')
+    await vi.waitUntil(() => failures === 0)
+    await stopReclaims()
+    await skipTimers(run)
+    expect(sent).toEqual(['가람'])
+    expect(log.stored).toHaveLength(1)
+  })
 })

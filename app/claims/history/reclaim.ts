@@ -12,9 +12,11 @@ import {
   session,
   useUnsaved,
   withBusyDialog,
+  type HttpError,
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { storeUnsentCount } from '../batch/interrupted-runs'
+import { repeatWhileAway } from '../batch/repeat-while-away'
 import { describeCertificate } from '../batch/run-messages'
 import { claimLog } from '../run/claim-log'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
@@ -80,18 +82,28 @@ const askCategory = (ok: string) =>
     cancel: '취소',
   }) as Promise<ReclaimCategory | null>
 
-/** Sends one claim again and reports the result. "skipped": a colleague has sent it. */
-async function send(
-  reclaim: Reclaim,
-  place = '',
-): Promise<{ outcome: ClaimOutcome | 'skipped'; isCertificateRefused?: boolean }> {
+interface Sent {
+  /** "skipped": a colleague has sent it. */
+  outcome: ClaimOutcome | 'skipped'
+  isCertificateRefused?: boolean
+  /** Our server does not respond, so nothing can be sent. */
+  isServerAway?: boolean
+}
+
+/** Sends one claim again and reports the result. `place` is its position in a run, such as " (2/5)". */
+async function send(reclaim: Reclaim, place = ''): Promise<Sent> {
   const { claimId, row, tab, category } = reclaim
-  try {
-    if (!(await beginReclaim(claimId, row, tab, labelOf(category)))) return { outcome: 'skipped' }
-  } catch (error) {
-    const reason = failureReason(error, '서버에 연결할 수 없습니다. 잠시 후 다시 시도하세요.')
+  const user = session.number
+  const isOver = () => session.number !== user || (place !== '' && bulkReclaim.stopRequested)
+  const begin = async () =>
+    isOver() || beginReclaim(claimId, row, tab, labelOf(category)).catch((error: HttpError) => error)
+  const begun = place ? await repeatWhileAway(begin, (one) => one !== true && one) : await begin()
+  if (isOver()) return { outcome: endReclaim(claimId, { success: false, outcome: 'stopped' }) }
+  if (begun === false) return { outcome: 'skipped' }
+  if (begun !== true) {
+    const reason = failureReason(begun, '서버에 연결할 수 없습니다. 잠시 후 다시 시도하세요.')
     $notify('error', `재청구 실패${place}`, `${row.name}님의 청구를 보내지 않았습니다. (${reason})`)
-    return { outcome: 'not-sent' }
+    return { outcome: 'not-sent', isServerAway: true }
   }
   // Without a result from the host, the outcome is unknown.
   const lost = (): CrawlResult => ({ success: false })
@@ -276,13 +288,11 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
       continue
     }
     const place = counts.done + counts.failed + 1
-    const { outcome, isCertificateRefused } = await send(reclaim, ` (${place}/${total})`)
+    const { outcome, isCertificateRefused, isServerAway } = await send(reclaim, ` (${place}/${total})`)
     if (outcome === 'stopped') break
     counts[outcome === 'done' || outcome === 'skipped' ? outcome : 'failed']++
-    if (isCertificateRefused) {
-      unsent = reclaims.slice(index + 1)
-      break
-    }
+    if (isCertificateRefused) unsent = reclaims.slice(index + 1)
+    if (isCertificateRefused || isServerAway) break
   }
   bulkReclaim.active = false
   storeUnsentCount(0, 'reclaims')
