@@ -2,7 +2,7 @@ import { UNKNOWN_END, type ClaimResult, type CrawlResult, type CrawlTask, type S
 import { askUser } from '../ask-user'
 import { log } from '../log'
 import { mainWindow } from '../window/current'
-import { classifyMessage } from './common/classify-message'
+import { classifyMessage, isCertificateRefused } from './common/classify-message'
 import { isClosedBrowser } from './common/errors'
 import { messageOf } from './common/redact'
 import { describePeriod } from './common/task-fields'
@@ -67,7 +67,7 @@ function toClaimResult(result: CrawlResult, mayBeSent: boolean): ClaimResult {
   return {
     ...failed,
     outcome: 'not-sent',
-    ...(CERTIFICATE_REFUSED.test(error) && { isCertificateRefused: true }),
+    ...(isCertificateRefused(error) && { isCertificateRefused: true }),
   }
 }
 
@@ -81,10 +81,8 @@ function describeUnknownOutcome({ isBrowserClosed, portalSaid = '' }: CrawlResul
     : text
 }
 
-const CERTIFICATE_REFUSED =
-  /인증서[를가이는 ]*(찾을 수 없|없습니다|만료|폐기)|비밀번호[가이는를 ]*(없습니다|틀|일치하지|맞지|올바르지|잘못|오류)|잘못된 (인증서 )?비밀번호/
 /** The script could not sign in, so it sent no claim. */
-const hasSignInFailed = (error: string) => CERTIFICATE_REFUSED.test(error) || /로그인에? ?실패/.test(error)
+const hasSignInFailed = (error: string) => isCertificateRefused(error) || /로그인에? ?실패/.test(error)
 
 const INTERRUPTED = /time|exceeded|disconnected|not reachable|session|stale|unexpected|net::|ECONN/i
 /** Whether the claim may have arrived in spite of this message. */

@@ -82,6 +82,24 @@ export const wouldLoseWork = (question: string) =>
 
 export const isSessionEnd = (text: string) => /세션|로그아웃|(다시|재) ?로그인|로그인이 필요/.test(text)
 
+const PASSWORD = '(비밀번호|암호|패스워드)'
+const PASSWORD_REFUSED = [
+  new RegExp(`${PASSWORD}[가이는를 ]*없습니다`),
+  new RegExp(
+    `${PASSWORD}[^.!?\\n]{0,10}(틀|일치하지|맞지|올바르지|유효하지|다릅니다|잘못|잠[겼김]|오류(?! ?(발생 ?)?시))`,
+  ),
+  // "인증서와 비밀번호를 확인해 주세요" is advice after any failed sign-in.
+  new RegExp(`(?<!인증서와 )${PASSWORD}(를 ?| )?확인(하|해| 바)`),
+  new RegExp(`(틀린|잘못된|않은) (인증서 )?${PASSWORD}`),
+]
+const CERTIFICATE_REFUSED =
+  /인증서를? 찾을 수 없|인증서[가는 ]*없습니다|인증서[^.!?\n]{0,10}(만료|폐기|지났)|(만료|폐기)된 (공동|공인)?인증서/
+
+/** Another attempt with this password can lock the certificate. */
+export const isPasswordRefused = (text: string) => PASSWORD_REFUSED.some((pattern) => pattern.test(text))
+export const isCertificateRefused = (text: string) =>
+  isPasswordRefused(text) || CERTIFICATE_REFUSED.test(text)
+
 /** An error whose message is written for the user. */
 export class UserFacingError extends Error {
   constructor(

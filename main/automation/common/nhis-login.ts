@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { portalAddress } from '../automation-settings'
 import { activityOf, IDLE_MS } from './activity'
 import { armDialogHandler } from './browser'
-import { classifyMessage, UserFacingError } from './classify-message'
+import { classifyMessage, isPasswordRefused, UserFacingError } from './classify-message'
 import { errorForUser } from './errors'
 import { clickWithFallback } from './fields'
 import { createLogger } from './flow-log'
@@ -299,15 +299,24 @@ async function waitForSignIn(page: Page, dialogText: () => string) {
     assertOpen(page)
     const calm = Math.min(activity.idleFor, performance.now() - start)
     if (calm < IDLE_MS) return null
-    if (calm > 2000 && classifyMessage(dialogText(), 'enter') !== 'unclear') return 'refused'
+    const said = dialogText()
+    if (calm > 2000 && (isPasswordRefused(said) || classifyMessage(said, 'enter') !== 'unclear'))
+      return 'refused'
     const isBack = isLoggedInUrl(page.url()) && (await isPortalReady(page))
     return isBack && !(await findVisible(framesOfAllWindows(page), signs)) && 'in'
   }, TIMEOUTS.LOGIN_DONE)
   if (outcome === 'in') return
-  const said = dialogText()
+  const said = dialogText() || (await refusalInWindow(page))
   throw new LoginFailure(
     '로그인에 실패했습니다. 인증서 정보를 확인해주세요.' + (said ? ` (알림: ${said})` : ''),
   )
+}
+
+/** The certificate window can show its refusal as a text instead of a dialog. */
+async function refusalInWindow(page: Page): Promise<string> {
+  const certificates = await findVisible(framesOfAllWindows(page), LOGIN.OK)
+  const text = await within(certificates?.frame.innerText('body') ?? Promise.resolve(''), 1000, '')
+  return text.split('\n').find(isPasswordRefused) ?? ''
 }
 
 /** Lists all frames with their certificate elements, for the log. */

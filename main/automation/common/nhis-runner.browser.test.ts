@@ -146,6 +146,18 @@ test('after an early sign-in a claim skips the start page; a running claim is no
   expect(await run('c')).toMatchObject({ success: true })
 })
 
+test('a password refused at the early sign-in is not tried again by its claim', async () => {
+  setup.portal.expireSessions()
+  const wrong = { ...certificate, cert_password: 'wrong-password' }
+  const { signal } = new AbortController()
+  const attempts = () => setup.portal.visits.filter(({ path }) => path.endsWith('/sign-in')).length
+  const before = attempts()
+  void prewarmNhis({ type: 'diabetes-claim', ...wrong }, { signal })
+  expect(await run('a', wrong)).toMatchObject({ outcome: 'not-sent', isCertificateRefused: true })
+  expect(attempts()).toBe(before + 1)
+  expect(await run('b')).toMatchObject({ success: true })
+})
+
 test.each([
   ['a wrong password', () => {}, { cert_password: 'wrong-password' }, /비밀번호가 일치하지 않습니다/],
   [

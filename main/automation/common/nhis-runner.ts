@@ -5,7 +5,7 @@ import { askUser } from '../../ask-user'
 import type { Flow, FlowRun } from '../flows'
 import { unreadableFiles } from './attachments'
 import { armDialogHandler } from './browser'
-import { isDuplicate, wouldLoseWork } from './classify-message'
+import { isDuplicate, isPasswordRefused, wouldLoseWork } from './classify-message'
 import { errorForUser, isClosedBrowser } from './errors'
 import { createLogger } from './flow-log'
 import type { LoginRecord } from './nhis-login'
@@ -44,6 +44,8 @@ type LoginFailed = Extract<LoginRecord, { success: false }>
 let queue: Promise<unknown> = Promise.resolve()
 let queueLength = 0
 let prewarming: Promise<LoginRecord> | null = null
+/** An early sign-in whose password was refused. The claim reports it, because another attempt can lock the certificate. */
+let refusedAhead: { name: string; password: string; record: LoginFailed } | null = null
 /** Resolves when the portal is back on its start page. The result of a claim does not wait for this. */
 let returning: Promise<unknown> = Promise.resolve()
 
@@ -118,14 +120,15 @@ export async function prewarmNhis(request: PrewarmRequest, { signal }: { signal:
   if (!name || !password) return { success: false as const, error: NO_CERTIFICATE }
   if (queueLength || wouldLoseForms(name)) return { success: false as const, skipped: true as const }
   const failure = (error: string): LoginRecord => ({ success: false, error })
-  prewarming = runInTurn(
-    signal,
-    () =>
-      signInAhead(name, password, signal).catch((error) =>
-        failure(signal.aborted ? STOPPED : messageOf(error)),
-      ),
-    () => failure(STOPPED),
-  ).finally(() => {
+  const work = async () => {
+    const record = await signInAhead(name, password, signal).catch((error) =>
+      failure(signal.aborted ? STOPPED : messageOf(error)),
+    )
+    const isRefused = !record.success && isPasswordRefused(record.error)
+    refusedAhead = isRefused ? { name, password, record } : null
+    return record
+  }
+  prewarming = runInTurn(signal, work, () => failure(STOPPED)).finally(() => {
     prewarming = null
   })
   return prewarming
@@ -162,6 +165,11 @@ export function createNhisRunner({
     let page: Page | undefined
     let dialogs: ReturnType<typeof armDialogHandler> | undefined
     try {
+      if (refusedAhead?.name === name && refusedAhead.password === password) {
+        const { record } = refusedAhead
+        refusedAhead = null
+        return loginFailure(undefined, record)
+      }
       if (wouldLoseForms(name) && !(await confirmClosingForms(signal))) return cancelled()
       const signedIn = await signIn(name, password, signal)
       page = signedIn.page
@@ -196,7 +204,7 @@ export function createNhisRunner({
     }
   }
 
-  function loginFailure(page: Page, { error, message = error }: LoginFailed) {
+  function loginFailure(page: Page | undefined, { error, message = error }: LoginFailed) {
     log('error', `공단 로그인 실패: ${error}`)
     return failed(message, { step: LOGIN_STEP, ...closedByUser(page, error) })
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { uploadLimit } from './attachments'
-import { classifyMessage, isDuplicate } from './classify-message'
+import { classifyMessage, isCertificateRefused, isDuplicate } from './classify-message'
 import { ClaimProcessError, friendlyError } from './errors'
 import { pickOptionIndex } from './fields'
 import { detectUnavailable, isLoggedInUrl, pickCertificateIndex } from './nhis-login'
@@ -46,6 +46,26 @@ test.each([
   ['enter', '해당 문서번호가 없습니다.', 'refused'],
 ] as const)('response to "%s": "%s" is %s', (asked, text, answer) =>
   expect(classifyMessage(text, asked)).toBe(answer),
+)
+
+test.each([
+  ['로그인에 실패했습니다. (알림: 인증서 비밀번호가 일치하지 않습니다.)', true],
+  ['인증서 암호를 잘못 입력하셨습니다. (3/5회)', true],
+  ['비밀번호가 틀렸습니다.', true],
+  ['비밀번호 오류입니다.', true],
+  ['비밀번호를 확인하십시오.', true],
+  ['입력하신 비밀번호가 5회 틀려 인증서가 잠겼습니다.', true],
+  ['올바르지 않은 비밀번호입니다.', true],
+  ['인증서의 유효기간이 만료되었습니다.', true],
+  ['폐기된 인증서입니다.', true],
+  ['인증서를 찾을 수 없습니다: 한빛', true],
+  ['로그인에 실패했습니다. 인증서 정보를 확인해주세요.', false],
+  ['공단 로그인에 실패했습니다. 인증서와 비밀번호를 확인해 주세요.', false],
+  ['비밀번호 입력 필드를 찾을 수 없습니다.', false],
+  ['인증서 목록을 불러오지 못했습니다. 저장매체에 인증서가 있는지 확인해 주세요.', false],
+  ['비밀번호 5회 오류 시 인증서를 다시 발급받아야 합니다.', false],
+])('%s: the certificate must not be tried again: %s', (text, isRefused) =>
+  expect(isCertificateRefused(text)).toBe(isRefused),
 )
 
 test.each([
