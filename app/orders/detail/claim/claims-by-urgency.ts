@@ -18,3 +18,7 @@ export function claimsByUrgency(
   const ranks = new Map(claims.map((claim) => [claim, rank(claim)]))
   return claims.toSorted((one, other) => ranks.get(one)! - ranks.get(other)!)
 }
+
+/** The claim for a step: the first one at these stages, else the most urgent one. */
+export const claimAt = (stages: readonly string[], byUrgency: readonly AnyClaim[]): AnyClaim | undefined =>
+  byUrgency.find(({ status }) => stages.includes(storedStage(status))) ?? byUrgency[0]

@@ -35,7 +35,7 @@ import {
   requireNoRunningClaim,
   saveOrderFirst,
 } from './claim-questions'
-import { claimsByUrgency, isOpen } from './claims-by-urgency'
+import { claimAt, claimsByUrgency, isOpen } from './claims-by-urgency'
 import { describeClaim } from './describe-claim'
 import { cycleOf, readClaims, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -69,7 +69,7 @@ export function claimSubmission(
     if (!(await confirmDocuments(documents, 'patientRegistration', texts))) return
     await openScreen('branch-fax', {
       claimType: claim.kind,
-      claimId: claim.current?.num,
+      claimId: claimAt(['청구정보저장', '환자등록'], claim.byUrgency)?.num,
       patient: { name: order.fields.name },
       orderId: order.id,
       files: documents.selected,
@@ -82,7 +82,7 @@ export function claimSubmission(
     if (!(await prepareStep(step))) return
     const claims = await loadClaims()
     if (!claims) return
-    const [due] = claimsByUrgency(claims, claim.sentOf)
+    const due = claimAt([step], claimsByUrgency(claims, claim.sentOf))!
     if (!['청구등록', '위임내역등록'].includes(due.status ?? '')) {
       const text = `현재 상태가 '${due.status || '알 수 없음'}'입니다. '청구등록' 또는 '위임내역등록' 상태에서만 진행할 수 있습니다. 공단 등록을 이미 마쳤다면 '상태만 올리기'로 단계를 옮기세요.`
       return $dialog.alert('warning', `${step} 불가`, text)

@@ -4,6 +4,7 @@ import { $dialog } from '@/core'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import { createOrder } from '../record/stored-order'
+import { claimAt } from './claims-by-urgency'
 import { useClaim } from './useClaim'
 import type { Documents } from './useDocuments'
 
@@ -64,6 +65,18 @@ test('"next stage only" moves the claim that staff choose, not an unsent one', a
   expect(form.mock.calls[0][1]).toMatchObject({ claims: [{ num: 5 }, { num: 6 }] })
   expect(moved).toEqual([{ num: 5, status: '청구완료' }])
   expect([claim.current?.num, claim.guide.title]).toEqual([6, '청구 등록 차례입니다'])
+})
+
+test('a step is for the claim that waits for it, even while the outcome of another one is unknown', async () => {
+  claims = [
+    { num: 7, status: '환자등록' },
+    { num: 6, status: '위임내역등록' },
+    { num: 5, status: '청구등록' },
+  ]
+  logged('oxygen-claim 5', '접수 여부 모름')
+  const { byUrgency } = await openOrder('oxygen')
+  const stages = ['환자등록', '위임내역등록', '청구완료']
+  expect(stages.map((stage) => claimAt([stage], byUrgency)?.num)).toEqual([7, 6, 5])
 })
 
 test('a claim that a colleague has moved meanwhile is not moved again', async () => {
