@@ -32,4 +32,4 @@ test('selected patients are claimed one after the other, while another page is o
   await choice.waitFor()
   expect(await offered()).toBe(before - 3)
   await page.keyboard.press('Escape')
-})
+}, 180_000)

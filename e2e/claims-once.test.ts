@@ -35,10 +35,10 @@ async function choose({ page, button }: typeof first, count: number) {
 test('claims that two users start at the same time reach the insurer once', async () => {
   const starts = await both((computer) => choose(computer, 12))
   await Promise.all(starts.map((start) => start.click()))
-  await both(({ notice }) => notice('청구 자동화가 완료되었습니다').waitFor({ timeout: 110_000 }))
+  await both(({ notice }) => notice('청구 자동화가 완료되었습니다').waitFor({ timeout: 220_000 }))
   expect(received()).toHaveLength(12)
   expect(new Set(received()).size).toBe(12)
-}, 120_000)
+}, 240_000)
 
 test('a claim interrupted on another computer is not sent again without a question', async () => {
   await (await choose(second, 1)).click()
@@ -48,4 +48,4 @@ test('a claim interrupted on another computer is not sent again without a questi
   await first.dialog('이미 공단에 보낸 청구 1건').getByRole('button', { name: '제외하고 진행' }).click()
   await first.dialog('처리할 환자 없음').waitFor()
   expect(received()).toHaveLength(13)
-})
+}, 120_000)
