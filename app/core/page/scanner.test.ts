@@ -129,6 +129,11 @@ test('keys at the speed of a person reach their button', () => {
   expect(scan('H-1', button)).toBe(false)
 })
 
+test('Escape after quick typing reaches the page', () => {
+  scan('20260701', document.querySelector('input')!, 'Tab')
+  expect(scan('', document.querySelector('button')!, 'Escape')).toBe(true)
+})
+
 test('a listener hears nothing while it is covered', () => {
   const onScan = vi.fn()
   let isActive = false

@@ -87,11 +87,15 @@ function characterOf({ key, code, shiftKey }: KeyboardEvent): string {
   return digit || (shiftKey ? letter : letter.toLowerCase())
 }
 
+/** "Process" is a key of an input method. */
+const isCharacter = ({ key, code }: KeyboardEvent) =>
+  key.length === 1 || (key === 'Process' && code !== 'Enter')
+
 /** Follows the typed characters and recognises the Enter of a scan. */
 function followTyping(event: KeyboardEvent): Burst | null {
   const { key, target, timeStamp } = event
   const pause = timeStamp - lastTyped
-  if (key.length === 1 || (key === 'Process' && event.code !== 'Enter')) {
+  if (isCharacter(event)) {
     lastTyped = timeStamp
     if (!burst || pause > MAX_PAUSE_MS) burst = { code: '', quick: 0, target: null, held: '' }
     else if (pause <= MAX_SCANNER_GAP_MS && !event.repeat) burst.quick++
@@ -176,7 +180,8 @@ function onKeydown(event: KeyboardEvent) {
   const settings = activeSettings()
   if (!isEditable(field)) {
     if (settings) collect(event, settings)
-    if (scan || (burst?.quick && burst.code.trim())) withhold(event)
+    const continuesScan = isCharacter(event) && burst?.quick && burst.code.trim()
+    if (scan || continuesScan) withhold(event)
     return
   }
   if (field.isContentEditable) return
