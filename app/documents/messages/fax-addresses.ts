@@ -5,16 +5,13 @@ interface FaxEntry {
   fax_number: string
 }
 
-/** "031-555-1234 (내선 3)": without its text, the extension would become part of the number. */
-const hasTextInside = (number: string) => /\d\D*\p{L}\D*\d/u.test(number)
-
 /**
  * The address book stores names without spaces, and numbers with digits and hyphens only. Null without a name or a single
  * number.
  */
 export function toFaxEntry(name: string, number: string): FaxEntry | null {
   const entry = { name: name.replace(/\s/g, ''), fax_number: number.replace(/[^\d-]/g, '') }
-  return entry.name && isSingleNumber(number) && !hasTextInside(number) ? entry : null
+  return entry.name && isSingleNumber(number) ? entry : null
 }
 
 /** Parses lines of a spreadsheet: name, tab, number. Skips duplicates. `refused`: lines without a valid entry. */

@@ -27,6 +27,8 @@ test('addresses are parsed from a pasted spreadsheet, and lines without a single
   const refused = [
     '번호 없음',
     '내선\t031-555-1234 (내선 3)',
+    '내선\t031-555-1234 (3)',
+    '내선\t031-555-1234 #3',
     '두 번호\t031-555-1234 031-555-1235',
     '짧은 번호\t032-1-2',
     '\t02-000-0001',
