@@ -72,12 +72,14 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
     form.announce()
   }
 
-  /** Gives a claim back the type and stage that the form shows. */
-  async function restore({ id, claim, typeChangedOn }: HistoryEntry): Promise<boolean> {
+  /** Gives a claim back its type and stage from before the change to `newType`. */
+  async function restore({ id, claim, typeChangedOn }: HistoryEntry, newType: string): Promise<boolean> {
+    const { patientType, status } = claim
     try {
-      const type = { patientType: claim.patientType, subTypeChangedDate: typeChangedOn || null }
+      const type = { patientType, subTypeChangedDate: typeChangedOn || null }
       await ask('PUT /oxygenClaimPatientType/:num', { num: id, ...type }, { silent: true })
-      if (claim.status) await storeStage('oxygen', { num: id, status: claim.status }, { silent: true })
+      const isRestarted = alignStage(status, newType) !== status
+      if (status && isRestarted) await storeStage('oxygen', { num: id, status }, { silent: true })
       return true
     } catch (error) {
       console.error('자격유형 복원 실패:', (error as Error).message)
@@ -93,17 +95,28 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
     if (!chosen) return
     // The server changes all open claims. Some get their present state back, which may have changed since the form was opened.
     await form.refresh()
+    const before = form.history
+    let failure: unknown
     try {
       const change = { patientType, subTypeChangedDate: chosen.day }
-      await ask('PUT /recipientPatientType/:orderId', { orderId, ...change })
+      await ask('PUT /recipientPatientType/:orderId', { orderId, ...change }, { silent: true })
     } catch (error) {
-      return showFailure(error, '환자 유형 변경 실패', '환자 유형 변경 중 오류가 발생했습니다.')
+      failure = error
     }
+    // A claim that a run has completed meanwhile stays completed.
+    await form.refresh()
+    // If only the response was lost, the type has changed.
+    if (failure && form.facts.patientType !== patientType)
+      return showFailure(failure, '환자 유형 변경 실패', '환자 유형 변경 중 오류가 발생했습니다.')
     form.facts.patientType = patientType
     const left: HistoryEntry[] = []
     for (const entry of form.history.filter(({ claim }) => claim.status !== '청구완료')) {
-      if (endsBefore(entry.claim, chosen.day)) {
-        if (!(await restore(entry))) left.push(entry)
+      const old = before.find(({ id }) => id === entry.id)
+      if (old && endsBefore(old.claim, chosen.day)) {
+        if (await restore(old, patientType)) {
+          patch(entry, { patientType: old.claim.patientType, status: old.claim.status })
+          entry.typeChangedOn = old.typeChangedOn
+        } else left.push(old)
         continue
       }
       patch(entry, { patientType })

@@ -306,8 +306,9 @@ test('the first claim of a new order is for the order’s devices', async () => 
 test('a new patient type leaves claims that ended before the day of the change as they were', async () => {
   const open = { receipt_type: '가정용', patient_type: '일반', status: '청구등록' }
   rows = [
-    claim(3, { ...open, home_start_date: '2026-03-01', home_end_date: '2026-03-31' }),
-    claim(2, { ...open, home_start_date: '2026-02-01', home_end_date: '2026-02-28' }),
+    claim(4, { ...open, home_start_date: '2026-03-01', home_end_date: '2026-03-31' }),
+    claim(3, { ...open, home_start_date: '2026-02-01', home_end_date: '2026-02-28' }),
+    claim(2, { ...open, home_start_date: '2025-12-01', home_end_date: '2025-12-31' }),
     claim(1, { ...open, home_start_date: '2026-01-01', home_end_date: '2026-01-31', home_count: '1차' }),
   ]
   const change = (num: number, fields: object) =>
@@ -318,6 +319,8 @@ test('a new patient type leaves claims that ended before the day of the change a
     'GET /automationFailure': () => ({ data: { failures: [] } }),
     'PUT /recipientPatientType/:orderId': ({ patientType }) => {
       rows = rows.map((row) => ({ ...row, patient_type: patientType, status: '서류준비' }))
+      // A run completes this one at the same moment.
+      change(2, { patient_type: '일반', status: '청구완료' })
     },
     'PUT /oxygenClaimPatientType/:num': ({ num, patientType }) => {
       if (Number(num) === 1) throw refusal(500)
@@ -332,6 +335,7 @@ test('a new patient type leaves claims that ended before the day of the change a
   const states = [
     ['기초', '서류준비'],
     ['일반', '청구등록'],
+    ['일반', '청구완료'],
     ['기초', '서류준비'],
   ]
   expect(rows.map(({ patient_type, status }) => [patient_type, status])).toEqual(states)
