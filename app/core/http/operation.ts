@@ -117,17 +117,16 @@ export function lockOperation(onLeave?: () => void): () => void {
 export const isUnlocked = (window = topLayer()): boolean =>
   [...operations].some(({ state, windows }) => state === 'left' && windows.includes(window!))
 
-const closedBy = new WeakMap<Layer, Operation>()
-/** Remembers that the current operation has closed a window, or hidden it with its page. */
-export function noteClosed(window: Layer): void {
-  if (current) closedBy.set(window, current)
-}
+const closedBy = new WeakMap<Layer, Operation | undefined>()
+/** Remembers which operation has closed a window, or hidden it with its page. */
+export const noteClosed = (window: Layer): void => void closedBy.set(window, current)
 
 /** Another operation has closed the window in which it began. */
 export function hasLostWindow(operation: Operation | undefined): boolean {
   const window = operation?.windows.findLast(({ kind }) => kind === 'frame')
   if (!window || openFrames().includes(window)) return false
-  return closedBy.has(window) && closedBy.get(window) !== operation
+  const closing = closedBy.get(window)
+  return closing !== undefined && closing !== operation
 }
 
 /** Writes that would be interrupted by a logout. */
