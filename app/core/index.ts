@@ -36,7 +36,7 @@ export {
 } from './http/error'
 export { assertReadable, fileToBase64 } from './http/form-data'
 export * from './http/late-writes'
-export { restoreLostEdits } from './http/lost-edits'
+export { endEditCheck, restoreLostEdits } from './http/lost-edits'
 export { fingerprintOf, pendingWrites } from './http/pending-writes'
 export { isOutcomeUnknown, isResponseLost } from './http/write'
 export { readKept, useKeptText } from './page/kept-text'
@@ -44,6 +44,7 @@ export { abortPrevious, coalesce, latest } from './http/latest'
 export {
   compareEdits,
   DELETED_ELSEWHERE,
+  isAlike,
   listConflicts,
   mergeEdits,
   resolveConflicts,

@@ -3,6 +3,8 @@ import { showFailure } from '../dialogs/failure'
 import { session } from '../session/session'
 
 const latestSaves = new Map<string, object>()
+/** The user is about to change the record in another way, which may undo the last save on purpose. */
+export const endEditCheck = (record: string): void => void latestSaves.delete(record)
 
 type Question = Pick<Parameters<typeof $dialog.confirm>[0], 'title' | 'text' | 'html' | 'width'>
 
@@ -26,7 +28,7 @@ export function restoreLostEdits(
     const question = await findLost()
     if (!question || isObsolete()) return
     // The user decides once.
-    latestSaves.delete(record)
+    endEditCheck(record)
     const answer = await $dialog.confirm({ kind: 'warning', ok: '다시 저장', focus: 'none', ...question })
     if (answer !== 'ok') return
     await storeAgain().catch((error) => showFailure(error, '다시 저장하지 못했습니다.'))

@@ -24,7 +24,7 @@ function plain(value: unknown): unknown {
     .replace(/^(-?\d+)(\.\d*?)0*$/, (_, whole, decimals) => whole + (decimals === '.' ? '' : decimals))
 }
 const contentOf = (value: unknown) => stableStringify(plain(value))
-const isAlike = (one: unknown, other: unknown) => one === other || contentOf(one) === contentOf(other)
+export const isAlike = (one: unknown, other: unknown) => one === other || contentOf(one) === contentOf(other)
 const isSame = (one: unknown, other: unknown) =>
   one === other || stableStringify(one) === stableStringify(other)
 

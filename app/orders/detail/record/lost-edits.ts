@@ -3,6 +3,8 @@ import {
   $format,
   ask,
   dialogParagraph,
+  endEditCheck,
+  isAlike,
   listConflicts,
   restoreLostEdits,
   saveCompared,
@@ -39,16 +41,17 @@ interface Saved {
   onRestored: () => void
 }
 
+const recordOf = (id: number) => `order ${id}`
+export const endOrderCheck = (id: number): void => endEditCheck(recordOf(id))
+
 /** Later, a split or an undone extension may have removed the edits on purpose. */
 const CHECKS_AFTER_MS = [3000, 15_000]
 
 /** Offers to save edits once more if the order has its earlier values again after a save. */
 export function restoreLostOrderEdits({ id, before, content, lines, send, onRestored }: Saved): void {
   const savedLines = lineTexts(lines)
-  const isSame = (name: keyof OrderContent, one: OrderContent, other: OrderContent) =>
-    JSON.stringify(one[name]) === JSON.stringify(other[name])
   const edited = (Object.keys(content) as (keyof OrderContent)[]).filter(
-    (name) => !isSame(name, content, before),
+    (name) => !isAlike(content[name], before[name]),
   )
   if (!edited.length) return
 
@@ -60,7 +63,7 @@ export function restoreLostOrderEdits({ id, before, content, lines, send, onRest
     )
     const storedLines = reply.products.map(lineOfStored)
     const now = contentOf(fieldsOf(reply.order), storedLines)
-    const lost = edited.filter((name) => isSame(name, now, before))
+    const lost = edited.filter((name) => isAlike(now[name], before[name]))
     return { order: reply.order, storedLines, now, lost, conflicts: [] }
   }
   async function findLost() {
@@ -84,5 +87,5 @@ export function restoreLostOrderEdits({ id, before, content, lines, send, onRest
       if (lost.length) await send({ ...now, ...mine }, order, now, request)
       onRestored()
     })
-  restoreLostEdits(`order ${id}`, CHECKS_AFTER_MS, findLost, storeAgain)
+  restoreLostEdits(recordOf(id), CHECKS_AFTER_MS, findLost, storeAgain)
 }

@@ -7,7 +7,7 @@ import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { isCollected, setQuantity, type OrderLine } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
 import { openMessage, openOrderDocuments } from './open-documents'
-import { createOrder, type OrderEvents } from './stored-order'
+import { createOrder, type OrderEvents, type StoredOrderState } from './stored-order'
 
 const line = (fields: object = {}) =>
   ({ id: 1, b_product_id: 1_000_005, name3: '마스크', quantity: 1, buyprice: 100, ...fields }) as StoredLine
@@ -115,6 +115,21 @@ test('edits that a simultaneous save of a colleague has undone are offered once 
   expect(question.mock.lastCall![0].html).toMatch(/이메일.*a@b\.kr/)
   expect(sent).toHaveLength(2)
   expect(sent[1]).toMatchObject({ email: 'a@b.kr', address: '서울 종로구', delivery_status: 1 })
+})
+
+test.each([
+  ['only adds blanks', { name: '김하늘 ' }, async () => undefined],
+  ['the user undoes', { email: 'a@b.kr' }, (order: StoredOrderState) => order.runExclusive(async () => {})],
+])('an edit that %s is not offered again', async (_, edit, undo) => {
+  vi.useFakeTimers()
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
+  const order = await open()
+  Object.assign(order.fields, edit)
+  await order.save()
+  await undo(order)
+  await vi.advanceTimersByTimeAsync(20_000)
+  vi.useRealTimers()
+  expect([sent.length, question.mock.calls.length]).toEqual([1, 0])
 })
 
 test("a message opens at once and shows the order's files when they are read", async () => {

@@ -22,7 +22,7 @@ import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { updateSetItems } from '../../shared/set-items'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { keepEdits } from './kept-edits'
-import { contentOf, restoreLostOrderEdits, type OrderContent } from './lost-edits'
+import { contentOf, endOrderCheck, restoreLostOrderEdits, type OrderContent } from './lost-edits'
 import { mergeLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from '../../shared/order-fields'
@@ -244,6 +244,7 @@ export function createOrder(
   async function runExclusive<T>(work: () => Promise<T>): Promise<T | undefined> {
     if (order.isBusy || order.isSaving) return undefined
     order.isBusy = true
+    endOrderCheck(order.id)
     try {
       return await work()
     } finally {
@@ -300,7 +301,8 @@ export function createOrder(
       showStockWarnings(reply?.stockWarnings)
       return true
     })
-    if (isStored && sent && storing === wholeOrder)
+    if (storing !== wholeOrder) endOrderCheck(order.id)
+    else if (isStored && sent)
       restoreLostOrderEdits({
         id: order.id,
         before,

@@ -3,6 +3,7 @@ import { isCollected } from '@/core/order/line'
 import { namesOfStored } from '@/core/order/line-sources'
 import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
 import { textOf } from '@/core/order/order-record'
+import { endOrderCheck } from '../../detail/record/lost-edits'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { concentratorsOf, readOxygenOrders } from './concentrators'
@@ -40,8 +41,10 @@ async function findSplittable(orders: OrderListRow[]): Promise<SplittableOrder[]
   return found
 }
 
-const send = ({ oxygenDataId, productIds }: SplitRequest) =>
-  ask('POST /separateClaim', { oxygenDataId, productIds }, { silent: true })
+function send({ oxygenDataId, productIds, orderId }: SplitRequest) {
+  endOrderCheck(orderId)
+  return ask('POST /separateClaim', { oxygenDataId, productIds }, { silent: true })
+}
 
 /** Moves portable concentrators into new orders, if the order also contains a home concentrator. */
 export async function splitOrder(list: OrderList): Promise<void> {

@@ -18,6 +18,7 @@ export interface SplittableOrder {
 export interface SplitRequest {
   oxygenDataId: number
   productIds: (ProductIds & { name2: string })[]
+  orderId: number
   /** For messages only. */
   orderName: string
 }
@@ -36,5 +37,10 @@ export function toSplitRequest({ order, claim, units }: SplittableOrder): SplitR
       name2,
     }))
   if (!productIds.length) return null
-  return { oxygenDataId: Number(claim.num), productIds, orderName: customerName(order) || '고객' }
+  return {
+    oxygenDataId: Number(claim.num),
+    productIds,
+    orderId: order.num,
+    orderName: customerName(order) || '고객',
+  }
 }
