@@ -123,6 +123,13 @@ test('without an agreed day, the proposed day does not drift when weekends move 
   expect([...new Set(dates)].sort()).toEqual(['10', '11', '12'])
 })
 
+test('a day that was changed on purpose is proposed from the next month on', () => {
+  const member = { member_id: 'M', member_name: '김하늘', status: 1 }
+  const draft = buildDraft([drawn('M', '20250115'), drawn('M', '20250220')], '2025-03')
+  const [{ withdrawDate }] = draftRows([member], draft, '2025-03', bankDays('14', '17', '20'))
+  expect(withdrawDate).toBe('2025-03-20')
+})
+
 test.each<[string, CmsWithdrawal[], missed: boolean]>([
   ['paid as usual', [drawn('M', '20250210'), drawn('M', '20250310')], false],
   ['failed this month', [drawn('M', '20250210'), drawn('M', '20250310', 2)], true],
@@ -132,6 +139,11 @@ test.each<[string, CmsWithdrawal[], missed: boolean]>([
     'last month failed, repeated this month next to its own',
     [drawn('M', '20250210', 2), drawn('M', '20250305'), drawn('M', '20250310', 0)],
     false,
+  ],
+  [
+    'last month failed, and its repetition was cancelled',
+    [drawn('M', '20250210', 2), drawn('M', '20250217', 4), drawn('M', '20250310')],
+    true,
   ],
   [
     'last month failed and was repeated there',

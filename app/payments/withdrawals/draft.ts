@@ -1,5 +1,5 @@
 import type { CmsMember, CmsWithdrawal } from '@bridge/server'
-import { isMonthEnd, monthEnd, monthStart } from '@/core/text/days'
+import { addDays, isMonthEnd, monthEnd, monthStart } from '@/core/text/days'
 import { toBankDate, toDashDate, withdrawDateForDay, type BankDay } from './bank-days'
 
 const DRAFT_LOOKBACK_MONTHS = 3
@@ -51,7 +51,7 @@ export function buildDraft(withdrawals: readonly CmsWithdrawal[], month: string)
   }
   for (const all of past.values()) all.sort((one, other) => (isLaterRecord(one, other) ? -1 : 1))
   const isMissed = (id: string) => {
-    const last = past.get(id)?.[0]
+    const last = past.get(id)?.find((one) => !isCancelled(one))
     return (counts.get(id) ?? 0) < (last && hasFailed(last) ? 2 : 1)
   }
   const missed = new Set([...registered].filter(isMissed))
@@ -60,12 +60,21 @@ export function buildDraft(withdrawals: readonly CmsWithdrawal[], month: string)
 
 const dateOf = ({ withdraw_date }: CmsWithdrawal) => Number(withdraw_date.slice(6, 8)) || 0
 
-/** Weekends and holidays move a withdrawal by at most so many days. */
-const MAX_DELAY_DAYS = 5
-/** The usual day of the month: the earliest one shortly before that of the last withdrawal, which may have been moved. */
+const isWeekend = (day: string) => new Date(`${day}T00:00Z`).getUTCDay() % 6 === 0
+/** A withdrawal that is more weekdays late was moved on purpose, not past a holiday. */
+const MAX_HOLIDAYS = 2
+/** The usual day of the month: that of an earlier withdrawal, if weekend or holidays have moved the last one. */
 function usualDateOf(past: readonly CmsWithdrawal[]): number {
-  const last = dateOf(past[0])
-  return Math.min(...past.map(dateOf).filter((date) => date <= last && date >= last - MAX_DELAY_DAYS))
+  const dates = past.map(dateOf)
+  let usual = dates[0]
+  let day = toDashDate(past[0].withdraw_date)
+  let holidays = 0
+  for (let date = usual - 1; date > 0; date--) {
+    day = addDays(day, -1)
+    if (!isWeekend(day) && ++holidays > MAX_HOLIDAYS) break
+    if (dates.includes(date)) usual = date
+  }
+  return usual
 }
 
 /** The most common day of the month, of two the earlier one; 0 without past withdrawals. */
