@@ -63,6 +63,23 @@ test('items of a set that a colleague edits meanwhile are stored under their own
   expect(await order.save()).toBe(true)
   expect(ordered(orderId)).toEqual([...expected, ['커버', 9_000]])
 
+  // The cover now has the number of the mattress, which the user deletes.
+  await edit([...items, cover])
+  await order.load()
+  order.lines.splice(
+    order.lines.findIndex(({ item }) => item.name === '커버'),
+    1,
+  )
+  expect(await order.save()).toBe(true)
+  order.lines.splice(0, 1, ...pick().slice(3))
+  expect(await order.save()).toBe(false)
+  expect(alert.mock.lastCall![2]).toContain('커버')
+  order.lines.splice(0, 1)
+  expect(await order.save()).toBe(true)
+  order.lines.push(...pick().slice(3))
+  expect(await order.save()).toBe(true)
+  expect(ordered(orderId)).toEqual([...expected.slice(1), ['커버', 9_000]])
+
   await edit(items.slice(0, 2))
   await expect(store()).rejects.toThrow('기저귀 (욕창)')
   expect(server.as().records.list('orders', { name: '김하늘' })).toHaveLength(1)

@@ -28,6 +28,10 @@ const canReplace = (one: OrderLine | undefined, other: OrderLine | undefined) =>
 const canReplaceHeld = (one: OrderLine | undefined, other: OrderLine | undefined) =>
   canReplace(one, other) && ![one!, other!].some(isCollected)
 
+/** Each save of a product set numbers its items again, so a number may mean another item than before. */
+const isOtherSetItem = ({ item }: OrderLine, { item: other }: OrderLine) =>
+  item.from === 'set' && item.name !== other.name
+
 function lineText(line: OrderLine | undefined, device = ''): string {
   if (!line) return '삭제됨'
   const { trade, quantity, loosePieces, price, option, units } = line
@@ -92,7 +96,7 @@ export function mergeLines(
     }
     // The edited line gets the number of the stored one.
     const kept = shown(own[name])
-    if (line && kept) kept.num = line.num
+    if (line && kept && !isOtherSetItem(line, kept)) kept.num = line.num
   }
   const found = mergeEdits({ ...missing, ...before }, { ...missing, ...own }, { ...missing, ...others })
   for (const [name] of replaced) found.base[name] = before[name]

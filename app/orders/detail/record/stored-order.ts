@@ -266,7 +266,7 @@ export function createOrder(
       const shown = stored.value
       mergeStored(await fetchOrder())
       for (const hook of savingHooks) if (!(await hook(shown))) return false
-      await updateSetItems(order.lines)
+      await updateSetItems(order.lines, order.storedLines)
       if (!(await store())) return false
       for (const hook of savedHooks) await hook(base.value)
     } catch (error) {
