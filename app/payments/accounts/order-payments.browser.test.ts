@@ -207,7 +207,10 @@ test('of two rentals with the same rent, only the one whose account was paid is 
   await shown.getByText('납부').first().waitFor()
 })
 
-test('an account is deleted with its payment, so that the next account pays the same month', async () => {
+test.each([
+  ['with its payment, so that the next account pays the same month', false],
+  ['without its payment, if that is recorded as received meanwhile', true],
+])('an account is deleted %s', async (_, isReceived) => {
   const rented = { selected_target: '대여', rentprice: 50_000, buyprice: 0 }
   const period = { rental_start: '2026-01-01', rental_end: '2026-12-31' }
   const [rental] = placeOrders(1, period, rented)
@@ -224,7 +227,8 @@ test('an account is deleted with its payment, so that the next account pays the 
   await page.getByRole('row').filter({ hasText: account.CUSNM }).click()
   await dialog('계좌 상세정보').locator('.ModalFooter').getByRole('button', { name: '삭제' }).click()
   await dialog('삭제하시겠습니까?').getByText(`주문번호 ${rental} · ${todayInKorea()} · 50,000원`).waitFor()
+  if (isReceived) records.change('rental_history', entries()[0].num, { payment_status: '납부' })
   await close('삭제하시겠습니까?', '삭제')
   await close('삭제완료')
-  expect([accounts(rental), entries()]).toEqual([[], []])
+  expect([accounts(rental), entries()]).toMatchObject([[], isReceived ? [{ payment_status: '납부' }] : []])
 })

@@ -203,11 +203,13 @@ export function useAccountDetail(
       } as const
       if (!(await confirm(question)) || !(await mayReachBank())) return
       if (!(await hasState('미납'))) return
+      // A colleague may have recorded the money as received while the question was open.
+      const isOpen = payment && (await findSentPayment(shown.value))?.id === payment.id
       const { thebill_id, company } = $globalState
       await ask('POST /virtualaccount/delete', { vkey: vkey.value, thebill_id, company }, silent)
       tell.changed()
       try {
-        if (payment) await deleteAccountPayment(payment)
+        if (isOpen) await deleteAccountPayment(payment)
         await $dialog.alert('success', '삭제완료', '삭제가 완료되었습니다.')
       } catch (error) {
         await showFailure(error, `가상계좌는 삭제되었지만 결제 이력은 남아 있습니다. (${facts})`)
