@@ -350,6 +350,18 @@ test('past orders keep several items and scrapped devices, and a device goes to 
     is_canceled: 1,
   })
 
+  // They keep their names when the order is saved, and when it is copied.
+  const { num } = order('여러품목')
+  const products = records
+    .list('order_lines', { order_id: num })
+    .map(({ id, b_product_id, quantity }) => ({ id: b_product_id ?? id, quantity }))
+  await ask(`PUT /order/${num}`, { products })
+  const { orderId } = await ask('POST /order', { name: '복사', orderdate: '2024-01-03', products })
+  expect([num, orderId].map((id) => records.get('orders', id)!.product_names)).toEqual([
+    '거즈,붕대',
+    '거즈,붕대',
+  ])
+
   // The same device in a stock list does not count twice.
   await upload('uploadStockExcel', 'stock', ['품목명', '바코드', '수량'], [['옛 발생기', 'M-11', 1]])
   const inStock = (bcode: string) => records.first('stock_items', { bcode })!.all_quantity

@@ -21,6 +21,14 @@ function deviceOf(records: Records, id: number, sent: Row): Row | undefined {
   return meant ?? own
 }
 
+const numbersOf = ({ catalogNum, product_set_id, set_item_id, b_product_id, product_id }: Row) => [
+  catalogNum,
+  product_set_id,
+  set_item_id,
+  b_product_id,
+  product_id,
+]
+
 /** The item fields of a line. They are copies, because the item may change or be deleted. */
 function itemOf(records: Records, sent: Row): Row {
   if (sent.isCatalogItem || sent.catalogNum) {
@@ -59,6 +67,9 @@ function itemOf(records: Records, sent: Row): Row {
     const facts = pick(own, ...names, 'bcode', 'icode', 'target', 'type', 'pieces_per_box', 'tax')
     return { b_product_id: own.num, product_id: null, name: own.name0, ...facts }
   }
+  // An imported line may have no product. Screens send its own number.
+  const line = id && !sent.pcode ? records.get('order_lines', id) : undefined
+  if (line && !numbersOf(line).some(Boolean)) return pick(line, 'name', ...names)
   const insured = id && !b_product_id ? records.get('insured_products', id) : undefined
   const { pitem, pname, pcode, company_name, target } = { ...insured, ...sent }
   return {
@@ -81,8 +92,7 @@ function orderFields(sent: Row): Row {
 }
 
 function identity(line: Row): string {
-  const { catalogNum, product_set_id, set_item_id, b_product_id, product_id } = line
-  const numbers = [catalogNum, product_set_id, set_item_id, b_product_id, product_id]
+  const numbers = numbersOf(line)
   return (numbers.some(Boolean) ? numbers : [line.name, line.name2, line.name3]).join()
 }
 
