@@ -86,7 +86,7 @@ test('of several entries that a colleague has partly entered, all are registered
   })
   const entries = [entry, { ...entry, amount: 7000 }]
   const send = () => skipTimers(register('POST /payment/registerDeposits', { entries }, [], { silent: true }))
-  await expect(send()).rejects.toSatisfy(isCanceled)
+  await expect(send()).rejects.toSatisfy((error) => isCanceled(error) && !isOutcomeUnknown(error))
   expect(rows).toHaveLength(1)
   expect((await send()).map(({ amount }) => amount)).toEqual([5000, 7000])
 })

@@ -70,7 +70,7 @@ export async function register<On extends Registration>(
     if (failure && !isAll) throw failure
     if (found.length) {
       const answer = await askWhetherSame(found.map(entryFacts), { isUncertain: !!before && isAll, isAll })
-      if (!answer) throw new CanceledError({ url: on })
+      if (!answer) throw Object.assign(new CanceledError({ url: on }), { isUnsent: !failure })
       pendingWrites.remove(fingerprint)
       if (answer === 'same') return found
       lateWrites.exclude(
