@@ -21,7 +21,14 @@ export {
   timeOfServer,
   todayInKorea,
 } from './text/format'
-export { $globalState, companyKey, hasFeature, isCompany, isDemoAccount } from './session/global-state'
+export {
+  $globalState,
+  companyKey,
+  hasFeature,
+  HEAD_OFFICE_COMPANY_KEY,
+  isCompany,
+  isDemoAccount,
+} from './session/global-state'
 export { ask, type AskOptions } from './http/ask'
 export { $http } from './http/client'
 export { overwrite, type EditRequest } from './http/edits'

@@ -1,6 +1,5 @@
 import type { PartnerInstitution } from '@bridge/server'
-import { isCompany } from '@/core'
-import { HEAD_OFFICE_COMPANY_KEY } from '@/shell/ui/section-menus'
+import { HEAD_OFFICE_COMPANY_KEY, isCompany } from '@/core'
 
 export const ALL_TYPES = '00'
 /** The kinds that all companies have. A company can add its own. */

@@ -13,6 +13,9 @@ export type Trade = '구입' | '대여'
 /** For sale or rental. The user chooses for each line. */
 export const EITHER_TRADE = '구입 또는 대여'
 
+export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
+export type PaymentMethod = (typeof PAYMENT_METHODS)[number]
+
 export interface StockWarning {
   productId: number | string
   productName?: string

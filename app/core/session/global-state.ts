@@ -108,6 +108,9 @@ export function clearGlobalState(): void {
 
 export const companyKey = (): CompanyKey => $globalState.company_key
 
+/** The head office. It handles logistics and shared institutions for all companies. */
+export const HEAD_OFFICE_COMPANY_KEY = 32
+
 export const isCompany = (...keys: number[]): boolean =>
   keys.includes(Number($globalState.company_key || NaN))
 

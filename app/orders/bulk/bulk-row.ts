@@ -3,6 +3,7 @@ import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addPiece, isSameItem, type OrderLine } from '@/core/order/line'
 import { isRental } from '@/core/order/line-kinds'
 import { isOxygenItem } from '@/core/order/oxygen-items'
+import { endsBeforeStart, missingRentalDays } from '../shared/periods'
 import { newSubmission, type OrderSubmission } from '../shared/store-order'
 import { textOf } from '@/core/order/order-record'
 import { shownPhone } from '../shared/phone'
@@ -76,22 +77,19 @@ export const hasRentalProduct = (row: BulkOrderRow): boolean => row.products.som
 export const hasOxygenProduct = (row: BulkOrderRow): boolean =>
   row.products.some(({ item }) => isOxygenItem(item))
 
+const RENTAL_DAYS = { rental_start: '대여시작일', rental_end: '대여종료일' }
+
 /** Labels of the missing fields. */
-export function validateRow(row: BulkOrderRow): string[] {
-  const rents = hasRentalProduct(row)
-  const needed: [item: string, isMissing: boolean][] = [
-    ['고객명', !textOf(row.name)],
-    ['품목', !row.products.length],
-    ['대여시작일', rents && !row.rental_start],
-    ['대여종료일', rents && !row.rental_end],
-  ]
-  return needed.filter(([, isMissing]) => isMissing).map(([item]) => item)
-}
+export const validateRow = (row: BulkOrderRow): string[] => [
+  ...(textOf(row.name) ? [] : ['고객명']),
+  ...(row.products.length ? [] : ['품목']),
+  ...(hasRentalProduct(row) ? missingRentalDays(row).map((day) => RENTAL_DAYS[day]) : []),
+]
 
 /** Labels of end dates that are before their start. */
 export const backwardDays = (row: BulkOrderRow): string[] => [
-  ...(hasRentalProduct(row) && row.rental_end < row.rental_start ? ['대여종료일'] : []),
-  ...(hasOxygenProduct(row) && row.oxygen_end && row.oxygen_end < row.oxygen_start ? ['처방종료일'] : []),
+  ...(hasRentalProduct(row) && endsBeforeStart(row, 'rental') ? [RENTAL_DAYS.rental_end] : []),
+  ...(hasOxygenProduct(row) && endsBeforeStart(row, 'oxygen') ? ['처방종료일'] : []),
 ]
 
 /** The validation message, or an empty string. */

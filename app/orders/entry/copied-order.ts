@@ -4,10 +4,10 @@ import { addressesOf } from '../shared/addresses'
 import { commaList } from '@/core/order/comma-list'
 import type { StoredClaim } from '../shared/claim-copy'
 import type { OrderLine } from '@/core/order/line'
-import { textOf } from '@/core/order/order-record'
+import { textOf, type PaymentMethod } from '@/core/order/order-record'
 import { shownPhone } from '../shared/phone'
 import { dayOf } from '../shared/periods'
-import type { OrderDraft, PaymentMethod } from './order-draft'
+import type { OrderDraft } from './order-draft'
 import { matchesOf } from './scan-matches'
 
 /** What the form is opened with: an order to copy, or a customer from a first consultation (without lines). */

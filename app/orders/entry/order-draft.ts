@@ -4,6 +4,7 @@ import type { PickedClient } from '../pickers/picked'
 import type { ClaimCopyEntry } from '../shared/claim-copy'
 import { addressesOf, type Addresses } from '../shared/addresses'
 import type { OrderLine } from '@/core/order/line'
+import type { PaymentMethod } from '@/core/order/order-record'
 import { newSubmission, type OrderSubmission } from '../shared/store-order'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 
@@ -69,9 +70,6 @@ export interface ClientData extends CustomerIdentity {
   delivery_date: string
   delivery_request: string
 }
-
-export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
-export type PaymentMethod = (typeof PAYMENT_METHODS)[number]
 
 /** Prescription data of the claim. */
 export interface DiabetesClaimInfo {

@@ -2,7 +2,14 @@ import type { Item } from '@/core/order/line'
 import { isConcentrator } from '@/core/order/oxygen-items'
 import { isRental, isSensor, opensDiabetesPanel } from '@/core/order/line-kinds'
 import type { RentalType } from '@/core/order/order-record'
-import { endOf, oneYearEnd } from '../shared/periods'
+import {
+  backwardsText,
+  endOf,
+  endsBeforeStart,
+  missingRentalDays,
+  oneYearEnd,
+  PERIODS,
+} from '../shared/periods'
 import type { OrderDraft } from './order-draft'
 
 export const ORDER_BUTTONS: Record<RentalType, string> = {
@@ -23,23 +30,14 @@ export interface Fault {
 export function faultOf(draft: OrderDraft, kind: RentalType): Fault | null {
   const { client_data_obj: client, store_products: lines, diabetesClaimInfo: info } = draft
   const fault = (field: Fault['field'], text: string): Fault => ({ field, text, kind })
-  if (lines.some(isRental)) {
-    if (!client.rental_start || !client.rental_end) {
-      const field = client.rental_start ? 'rental_end' : 'rental_start'
-      return fault(field, '대여 상품이 포함되어 있습니다. 대여 시작일과 종료일을 입력해주세요.')
-    }
-    if (client.rental_end < client.rental_start)
-      return fault('rental_end', '대여 종료일이 시작일보다 빠릅니다.')
-  }
-  const isBackwards = (start: string, end: string) => start !== '' && end !== '' && end < start
-  if (kind === 'o' && isBackwards(client.oxygen_start, client.oxygen_end))
-    return fault('oxygen_end', '산소치료 처방종료일이 시작일보다 빠릅니다.')
-  if (kind === 'd') {
-    if (isBackwards(client.diabetes_start, client.diabetes_end))
-      return fault('diabetes_end', '당뇨 처방종료일이 시작일보다 빠릅니다.')
-    if (!info.prescriptionDate && lines.some(({ item }) => opensDiabetesPanel(item)))
-      return fault('prescriptionDate', '처방전 발행일을 입력해주세요.')
-  }
+  const isRented = lines.some(isRental)
+  const [missing] = isRented ? missingRentalDays(client) : []
+  if (missing) return fault(missing, '대여 상품이 포함되어 있습니다. 대여 시작일과 종료일을 입력해주세요.')
+  const periods = { rental: isRented, oxygen: kind === 'o', diabetes: kind === 'd' }
+  const backwards = PERIODS.find((period) => periods[period] && endsBeforeStart(client, period))
+  if (backwards) return fault(`${backwards}_end`, backwardsText(backwards))
+  if (kind === 'd' && !info.prescriptionDate && lines.some(({ item }) => opensDiabetesPanel(item)))
+    return fault('prescriptionDate', '처방전 발행일을 입력해주세요.')
   return null
 }
 

@@ -7,6 +7,7 @@ import {
   $globalState,
   $notify,
   ask,
+  HEAD_OFFICE_COMPANY_KEY,
   isCompany,
   isOutcomeUnknown,
   RefusedPayload,
@@ -23,9 +24,6 @@ import { toDiabetesClaim, toOrderRecord, type DiabetesResults } from './order-bo
 import type { OrderDraft } from './order-draft'
 import { faultOf, kindOfPrescription, ORDER_BUTTONS, type Fault } from './order-faults'
 import type { ClaimCopy } from './useClaimCopy'
-
-/** This company chooses among three ways of delivery for general orders. */
-const HEAD_OFFICE_COMPANY_KEY = 32
 
 /** Stores the order, then its memo, pictures and claims. */
 export function useSubmission(form: {
@@ -56,6 +54,7 @@ export function useSubmission(form: {
       const kind = await confirmKind(pressed)
       if (kind === null) return
       saving.value = kind
+      // The head office chooses among three ways of delivery for general orders.
       if (kind === '' && isCompany(HEAD_OFFICE_COMPANY_KEY) && !(await chooseDelivery())) return
       await processOrder(kind)
     } catch (error) {

@@ -1,7 +1,7 @@
 import type { OrderChange, StoredOrder } from '@bridge/server'
 import { normalizeNameTag } from '@/core/order/name-tag'
 import { numberOf, textOf } from '@/core/order/order-record'
-import { dayOf } from './periods'
+import { backwardsText, dayOf, endsBeforeStart, PERIODS, type Period } from './periods'
 import { shownPhone } from './phone'
 
 const TEXTS = [
@@ -31,20 +31,12 @@ export const fieldsOf = (order: Partial<StoredOrder>): OrderFields => {
   return fields
 }
 
-const PERIODS = [
-  ['rental_start', 'rental_end', '대여 종료일'],
-  ['oxygen_start', 'oxygen_end', '산소치료 처방종료일'],
-  ['diabetes_start', 'diabetes_end', '당뇨 처방종료일'],
-] as const
 /** The error if an edited period ends before it starts, otherwise "". Unchanged periods aren't checked. */
 export function periodFault(fields: OrderFields, stored: OrderFields): string {
-  const backwards = PERIODS.find(
-    ([start, end]) =>
-      (fields[start] !== stored[start] || fields[end] !== stored[end]) &&
-      fields[end] !== '' &&
-      fields[end] < fields[start],
-  )
-  return backwards ? `${backwards[2]}이 시작일보다 빠릅니다.` : ''
+  const isEdited = (period: Period) =>
+    ([`${period}_start`, `${period}_end`] as const).some((day) => fields[day] !== stored[day])
+  const backwards = PERIODS.find((period) => isEdited(period) && endsBeforeStart(fields, period))
+  return backwards ? backwardsText(backwards) : ''
 }
 
 /** The fields in the server's format. The order date is sent only if it was changed. */

@@ -18,4 +18,21 @@ export function endOf(rule: (day: Date) => Date, day: string): string {
   return start ? dateTextFormatter.stringify(rule(start)) : ''
 }
 
+/** The periods of an order, with the label of their last day. */
+const LAST_DAYS = { rental: '대여 종료일', oxygen: '산소치료 처방종료일', diabetes: '당뇨 처방종료일' }
+export type Period = keyof typeof LAST_DAYS
+export const PERIODS = Object.keys(LAST_DAYS) as Period[]
+/** "YYYY-MM-DD" or "" */
+type Days<Of extends Period> = Record<`${Of}_start` | `${Of}_end`, string>
+
+export const missingRentalDays = (days: Days<'rental'>) =>
+  (['rental_start', 'rental_end'] as const).filter((day) => !days[day])
+
+export function endsBeforeStart<Of extends Period>(days: Days<Of>, period: Of): boolean {
+  const [start, end] = [days[`${period}_start`], days[`${period}_end`]]
+  return end !== '' && end < start
+}
+
+export const backwardsText = (period: Period): string => `${LAST_DAYS[period]}이 시작일보다 빠릅니다.`
+
 export { dayOf } from '@/core/text/days'

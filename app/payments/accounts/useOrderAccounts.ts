@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { ask, isCompany, overwrite } from '@/core'
+import { ask, HEAD_OFFICE_COMPANY_KEY, isCompany, overwrite } from '@/core'
 import type { AccountSentForOrder } from '../screens'
 import {
   changesByAccounts,
@@ -12,7 +12,7 @@ import { findAccounts } from './customer-payments'
 import type { AccountHolder } from './record'
 
 /** Whether the company uses virtual accounts for its orders. */
-export const hasAccounts = (): boolean => isCompany(32)
+export const hasAccounts = (): boolean => isCompany(HEAD_OFFICE_COMPANY_KEY)
 
 function storeChange({ payment: { source, id }, status, memo }: AccountPaymentChange): Promise<unknown>[] {
   if (source === 'rental')

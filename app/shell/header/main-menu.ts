@@ -1,3 +1,4 @@
+import { HEAD_OFFICE_COMPANY_KEY } from '@/core/session/global-state'
 import { hasSectionPage } from '../ui/section-menus'
 
 interface MainMenuEntry {
@@ -15,7 +16,12 @@ const MAIN_MENU: readonly MainMenuEntry[] = [
   { label: '재고 관리', path: '/productlist' },
   { label: '대여 관리', path: '/rental' },
   { label: '결제 관리', path: '/payment', notForManufacturers: true },
-  { label: '가상계좌', path: '/account', notForManufacturers: true, companies: [32, 43] },
+  {
+    label: '가상계좌',
+    path: '/account',
+    notForManufacturers: true,
+    companies: [HEAD_OFFICE_COMPANY_KEY, 43],
+  },
   { label: '의료기 관리', path: '/manage/company' },
   { label: '공지사항', path: '/announcement' },
 ]

@@ -1,7 +1,5 @@
+import { HEAD_OFFICE_COMPANY_KEY } from '@/core/session/global-state'
 import type { IconName } from './icons'
-
-/** The head office, which handles logistics for all companies. */
-export const HEAD_OFFICE_COMPANY_KEY = 32
 
 export interface SectionMenu {
   /** Path segment under the section's base path; empty for the base path itself. */

@@ -45,8 +45,6 @@ const factsOf = ({ paymentDate, paymentType, paymentAmount, memo }: OrderPayment
 const contentOf = (payment: Parameters<typeof entryOfPayment>[0]) =>
   markOfEntry({ ...entryOfPayment(payment), memo: '' })
 
-export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
-
 /** The payment method and the payments of an order. */
 export function usePayments(order: StoredOrderState) {
   const options = { silent: true }
