@@ -9,8 +9,8 @@ export {
   rentalAccountPayments,
   type CustomerAccounts,
 } from './accounts/account-payments'
-export { savePaymentMemo, type StoredMemo } from './accounts/payment-memo'
 export { storePendingPayments, storeSentPayment } from './accounts/sent-payment'
-export { hasAccounts, useOrderAccounts } from './accounts/useOrderAccounts'
+export { hasAccounts } from './accounts/useOrderAccounts'
+export { usePaymentList } from './accounts/usePaymentList'
 export { askWhetherSame } from './same-money'
 export type { AccountSentForOrder } from './screens'

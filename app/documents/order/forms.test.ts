@@ -54,6 +54,7 @@ test('documents are proposed from the order', () => {
 
 test.each([
   [[home], 9_000, 12_000],
+  [[line('가정용 산소발생기 5L', 10_000)], 9_000, 12_000],
   [[portable, home], 27_000, 20_000],
   [[bed], 3_000, 3_000],
 ])('for a concentrator, the invoice covers 90 % and the receipt the patient’s share', (lines, total, own) => {

@@ -1,61 +1,46 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, reactive, toRefs, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
-import { $dialog, $format, ask, coalesce, showFailure } from '@/core'
+import { $dialog, $format, ask, showFailure } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { StoredOrderState } from '@/orders/detail'
 import {
   accountMemo,
   rentalAccountPayments,
-  savePaymentMemo,
   storeSentPayment,
-  useOrderAccounts,
+  usePaymentList,
   type AccountSentForOrder,
-  type StoredMemo,
 } from '@/payments'
 import { amountOf, rentalPeriods, type RentalPeriod } from './periods'
 
 /** The history of a rental, and its numbered periods. */
 export function useRentalHistory(order: StoredOrderState) {
   const silent = { silent: true }
-  const load = coalesce(read)
-  const accounts = useOrderAccounts({
+  const list = usePaymentList<RentalHistoryEntry>({
+    title: '대여 이력',
     customer: () => order.fields,
-    load,
-    payments: () => rentalAccountPayments(state.entries),
+    idOf: ({ num }) => num,
+    read: async (request) =>
+      (await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, request)).data,
+    accountPaymentsOf: rentalAccountPayments,
+    saveMemo: (num, text, request) =>
+      ask('PUT /updateRentalHistoryMemo/:num', { num, memo: text || null }, request),
+    reportMemoFailure: (error) => showFailure(error, '메모 저장 중 오류가 발생했습니다.'),
   })
+  const { accounts, load } = list
   const state = reactive({
-    entries: [] as RentalHistoryEntry[],
-    failed: false,
-    accounts,
+    ...toRefs(list),
     periods: computed((): RentalPeriod[] => {
       const { rental_start, rental_end } = order.stored
       const rental = { start: dayOf(rental_start), end: dayOf(rental_end) }
       return rentalPeriods(state.entries, rental, accounts.all)
     }),
-    load,
-    reload,
     recordAccount,
     setStatus,
-    setMemo,
     remove,
   })
 
-  async function read(): Promise<void> {
-    try {
-      const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, silent)
-      state.entries = data
-      state.failed = false
-    } catch (error) {
-      console.error('대여 이력 조회 실패:', (error as Error).message)
-      state.failed = true
-    }
-  }
-  async function reload(): Promise<void> {
-    await load()
-    await accounts.follow()
-  }
   // Every change of the order can add an entry.
-  watch(() => order.stored, reload, { immediate: true })
+  watch(() => order.stored, list.reload, { immediate: true })
 
   /** Records the pending payment of a virtual account that was sent. */
   async function recordAccount(sent: AccountSentForOrder): Promise<void> {
@@ -87,27 +72,6 @@ export function useRentalHistory(order: StoredOrderState) {
     }
     await load()
     return true
-  }
-
-  async function setMemo(num: number, text: string, value: string): Promise<boolean> {
-    const stored: StoredMemo = {
-      value,
-      read: async (request) => {
-        const { data } = await ask('GET /getRentalHistory/:orderId', { orderId: order.id }, request)
-        const entry = data.find((one) => one.num === num)
-        return entry && (entry.memo ?? null)
-      },
-      save: (text, request) => ask('PUT /updateRentalHistoryMemo/:num', { num, memo: text || null }, request),
-    }
-    try {
-      const memo = await savePaymentMemo(stored, text)
-      if (memo === false) return false
-      state.entries = state.entries.map((entry) => (entry.num === num ? { ...entry, memo } : entry))
-      return true
-    } catch (error) {
-      await showFailure(error, '메모 저장 중 오류가 발생했습니다.')
-      return false
-    }
   }
 
   /** Deletes the extension that opened the period. For the first period, deletes its payment, else its newest memo. */

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, toRefs } from 'vue'
 import type { OrderPayment } from '@bridge/server'
 import {
   $dialog,
@@ -6,7 +6,6 @@ import {
   $getErrorMessage,
   $toast,
   ask,
-  coalesce,
   companyKey,
   entryOfPayment,
   fingerprintOf,
@@ -23,11 +22,9 @@ import {
   hasAccounts,
   isPaid,
   orderAccountPayments,
-  savePaymentMemo,
   storeSentPayment,
-  useOrderAccounts,
+  usePaymentList,
   type AccountSentForOrder,
-  type StoredMemo,
 } from '@/payments'
 import { sumOfLines } from '@/core/order/line'
 import { dayOf } from '@/core/text/days'
@@ -48,19 +45,22 @@ const contentOf = (payment: Parameters<typeof entryOfPayment>[0]) =>
 /** The payment method and the payments of an order. */
 export function usePayments(order: StoredOrderState) {
   const options = { silent: true }
-  const load = coalesce(read)
-  const accounts = useOrderAccounts({
+  const list = usePaymentList<OrderPayment>({
+    title: '결제 이력',
     customer: () => order.fields,
-    load,
-    payments: () => orderAccountPayments(state.entries),
+    idOf: ({ id }) => id,
+    read: async (request) =>
+      (await ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, request)).data,
+    accountPaymentsOf: orderAccountPayments,
+    saveMemo: (id, memo, request) => ask('POST /updatePaymentMemo/:id', { id, memo }, request),
+    reportMemoFailure: (error) => showFailure(error, '메모 저장 실패', '메모를 저장하지 못했습니다.'),
   })
+  const { accounts, load } = list
   const state = reactive({
+    ...toRefs(list),
     /** As stored on the server. */
     method: order.stored.payment || '현금',
-    entries: [] as OrderPayment[],
-    failed: false,
     isChanging: false,
-    accounts,
     paid: computed((): number =>
       state.entries
         .filter(({ paymentStatus }) => isPaid(paymentStatus))
@@ -69,32 +69,13 @@ export function usePayments(order: StoredOrderState) {
     unpaid: computed((): number =>
       order.stored.is_canceled ? 0 : Math.max(0, sumOfLines(order.lines).total - state.paid),
     ),
-    load,
-    reload,
     choose,
     setStatus,
-    setMemo,
     remove,
     recordAccount,
   })
 
   const logMethodFault = (error: Error) => console.error('결제 수단 업데이트 실패:', error.message)
-
-  async function read(): Promise<void> {
-    try {
-      const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, options)
-      state.entries = data
-      state.failed = false
-    } catch (error) {
-      console.error('결제 이력 조회 실패:', (error as Error).message)
-      state.failed = true
-    }
-  }
-
-  async function reload(): Promise<void> {
-    await load()
-    await accounts.follow()
-  }
 
   async function storeMethod(payment: string): Promise<void> {
     await ask('PUT /order/:id/payment', { id: order.id, payment })
@@ -176,38 +157,13 @@ export function usePayments(order: StoredOrderState) {
     await accounts.identify(sent)
   }
 
-  const patch = (id: number, fields: Partial<OrderPayment>) => {
-    state.entries = state.entries.map((entry) => (entry.id === id ? { ...entry, ...fields } : entry))
-  }
-
   async function setStatus(id: number, paymentStatus: string): Promise<boolean> {
     try {
       await ask('POST /updatePaymentStatus/:id', { id, paymentStatus })
-      patch(id, { paymentStatus })
+      state.entries = state.entries.map((entry) => (entry.id === id ? { ...entry, paymentStatus } : entry))
       return true
     } catch (error) {
       await showFailure(error, '업데이트 실패', '결제 상태 업데이트 중 오류가 발생했습니다.')
-      return false
-    }
-  }
-
-  async function setMemo(id: number, text: string, value: string): Promise<boolean> {
-    const stored: StoredMemo = {
-      value,
-      read: async (request) => {
-        const { data } = await ask('GET /getPaymentHistory/:orderId', { orderId: order.id }, request)
-        const payment = data.find((one) => one.id === id)
-        return payment && (payment.memo ?? null)
-      },
-      save: (memo, request) => ask('POST /updatePaymentMemo/:id', { id, memo }, request),
-    }
-    try {
-      const memo = await savePaymentMemo(stored, text)
-      if (memo === false) return false
-      patch(id, { memo })
-      return true
-    } catch (error) {
-      await showFailure(error, '메모 저장 실패', '메모를 저장하지 못했습니다.')
       return false
     }
   }
