@@ -60,6 +60,21 @@ test('a colleague sees which claims were sent again, and leaves them out', async
   expect(claimFailures.oxygen).toEqual([])
 })
 
+test('a claim that a colleague sends again in the same second is left to them', async () => {
+  const answer = log.answers['POST /automationFailure']
+  fakeServer({
+    ...log.answers,
+    'POST /automationFailure': (entry) => {
+      const failureReason = String(entry.failureReason).replace(/ \w+\]/, ' colleague]')
+      if (entry.patientName === '나래') answer({ ...entry, failureReason })
+      return answer(entry)
+    },
+  })
+  await reclaimRefused(rows.map((row) => ({ ...row, claimDate: '2026-03-01' })))
+  expect(sent).toEqual(['가람', '다솜'])
+  expect(globalMessageSystem.messages[0].text).toContain('다른 컴퓨터에서 먼저 보낸 1건은 다시 보내지')
+})
+
 test('a refused re-claim leaves no mark, and entries disappear after 60 days', async () => {
   const [row] = rows
   result = { success: false, outcome: 'refused', error: '반려' }

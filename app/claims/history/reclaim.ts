@@ -271,6 +271,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   const { counts } = bulkReclaim
   const isOver = () => bulkReclaim.stopRequested || session.number !== user
   let unsent: readonly Reclaim[] = []
+  let sentElsewhere = 0
   for (const [index, reclaim] of reclaims.entries()) {
     if (isOver()) break
     const { row, claimId } = reclaim
@@ -291,6 +292,7 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
     const { outcome, isCertificateRefused, isServerAway } = await send(reclaim, ` (${place}/${total})`)
     if (outcome === 'stopped') break
     counts[outcome === 'done' || outcome === 'skipped' ? outcome : 'failed']++
+    if (outcome === 'skipped') sentElsewhere++
     if (isCertificateRefused) unsent = reclaims.slice(index + 1)
     if (isCertificateRefused || isServerAway) break
   }
@@ -301,10 +303,14 @@ async function runAll(reclaims: readonly Reclaim[], category: ReclaimCategory) {
   const rest = total - done - failed - skipped
   const others = skipped ? ` / 건너뜀 ${skipped}건` : ''
   const summary = `성공 ${done}건 / 실패 ${failed}건${others} · ${labelOf(category)}`
-  const names = unsent.length ? `\n${describeCertificate(unsent.map(({ row }) => row.name))}` : ''
-  if (rest)
-    $notify('warning', '전체 재청구 중지됨', `${summary} · 남은 ${rest}건은 진행하지 않았습니다.${names}`)
-  else $notify(done < total ? 'warning' : 'success', '전체 재청구 완료', summary)
+  const notes = [
+    sentElsewhere ? `다른 컴퓨터에서 먼저 보낸 ${sentElsewhere}건은 다시 보내지 않았습니다.` : [],
+    unsent.length ? describeCertificate(unsent.map(({ row }) => row.name)) : [],
+  ].flat()
+  const [title, text] = rest
+    ? ['전체 재청구 중지됨', `${summary} · 남은 ${rest}건은 진행하지 않았습니다.`]
+    : ['전체 재청구 완료', summary]
+  $notify(done < total ? 'warning' : 'success', title, [text, ...notes].join('\n'))
 }
 
 /** Stops this run only, not other work of the host. */
