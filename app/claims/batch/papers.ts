@@ -1,4 +1,4 @@
-import { $dialog, createLimiter, dialogParagraph, dialogTable } from '@/core'
+import { $dialog, createLimiter, dialogParagraph, dialogTable, isCanceled } from '@/core'
 import { readOrderDocuments } from '@/core/order/order-documents'
 import { uploadFilesForPatientSilent } from '../oxygen/board/attach-files'
 import { prepareCrawlingFiles } from '../run/claim-files'
@@ -35,7 +35,11 @@ export async function preparePapers<
 /** URLs of stored documents expire, so request them again. */
 async function withFreshUrls({ orderId, files }: { orderId: number; files: readonly RunFile[] }) {
   if (!orderId || files.every(({ file }) => file)) return files
-  const now = await readOrderDocuments(orderId, { silent: true }).catch(() => [])
+  const now = await readOrderDocuments(orderId, { silent: true }).catch((error) => {
+    // The user has ended the wait, so nothing may be sent.
+    if (isCanceled(error)) throw error
+    return []
+  })
   const addresses = new Map(now.map(({ key, url }) => [key, url]))
   return files.map((file) => ({ ...file, url: addresses.get(file.key) || file.url }))
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ClaimTask } from '@bridge/index'
 import type { ListedOxygenClaim } from '@bridge/server'
-import { $dialog, $globalState, session, type ConfirmOptions } from '@/core'
+import { $dialog, $globalState, CanceledError, session, type ConfirmOptions } from '@/core'
 import type { ScreenName } from '@/core/dialogs/screens'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer, refusal } from '@/testing/fake-server'
@@ -36,8 +36,8 @@ let tasks: ClaimTask[]
 let questions: string[]
 let failures: object[]
 let papers: { key: string; fileName: string }[]
-/** The server cannot list the documents of an order. */
-let isListAway: boolean
+/** Why the documents of an order cannot be listed. */
+let listFault: Error | null
 let returns: Record<string, object>
 let press: (question: ConfirmOptions) => 'ok' | 'other' | null
 
@@ -50,7 +50,7 @@ beforeEach(() => {
   }))
   ;[tasks, sent, questions, failures] = [[], [], [], []]
   papers = [{ key: 'a', fileName: '처방전.pdf' }]
-  isListAway = false
+  listFault = null
   returns = {}
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
   press = () => 'ok'
@@ -92,7 +92,7 @@ beforeEach(() => {
     ...failureList(failures).answers,
     // URLs expire between the choice and the run.
     'GET /getOrderImage/:orderId': () => {
-      if (isListAway) throw refusal(500)
+      if (listFault) throw listFault
       return {
         data: { images: papers.map((paper) => ({ ...paper, url: listings++ < 3 ? 'old' : 'fresh' })) },
       }
@@ -201,7 +201,7 @@ test('missing documents and claims sent before need a confirmation', async () =>
 })
 
 test('an order whose documents cannot be listed needs a confirmation, on the board and in groups', async () => {
-  isListAway = true
+  listFault = refusal(500)
   press = ({ title }) => (title.startsWith('첨부') ? null : 'ok')
   await skipTimers(startAutomation())
   await skipTimers(runGroupClaims([{ id: 1 }]))
@@ -211,6 +211,16 @@ test('an order whose documents cannot be listed needs a confirmation, on the boa
     '첨부 파일 1건을 가져오지 못했습니다',
   ])
   expect(claimed()).toEqual([])
+})
+
+test('a user who ends the wait for the documents sends nothing', async () => {
+  answers['run-check'] = () => {
+    listFault = new CanceledError({ url: '' })
+    return { continues: true, without: [] }
+  }
+  vi.stubGlobal('fetch', async () => new Response('%PDF-1.7'.padEnd(100)))
+  await skipTimers(startAutomation())
+  expect([claimed(), claimBatch.active]).toEqual([[], false])
 })
 
 test('groups send only claims that still wait, each once', async () => {
