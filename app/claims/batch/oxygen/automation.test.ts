@@ -213,7 +213,7 @@ test('an order whose documents cannot be listed needs a confirmation, on the boa
   expect(claimed()).toEqual([])
 })
 
-test('a user who ends the wait for the documents sends nothing', async () => {
+test('a user who ends the wait for the documents sends nothing, and sees no further dialog', async () => {
   answers['run-check'] = () => {
     listFault = new CanceledError({ url: '' })
     return { continues: true, without: [] }
@@ -221,6 +221,10 @@ test('a user who ends the wait for the documents sends nothing', async () => {
   vi.stubGlobal('fetch', async () => new Response('%PDF-1.7'.padEnd(100)))
   await skipTimers(startAutomation())
   expect([claimed(), claimBatch.active]).toEqual([[], false])
+  answers['run-patients'] = vi.fn()
+  await skipTimers(startAutomation())
+  expect(answers['run-patients']).not.toHaveBeenCalled()
+  expect(questions).toEqual([])
 })
 
 test('groups send only claims that still wait, each once', async () => {

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { $dialog, $toast, createLimiter, openScreen } from '@/core'
+import { $dialog, $toast, createLimiter, isCanceled, openScreen } from '@/core'
 import { readOrderDocuments } from '@/core/order/order-documents'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { readOrderClaims } from '../../oxygen/order-claims'
@@ -53,6 +53,8 @@ async function readEach<Found>(
     try {
       found.set(row.id, await inTurn(() => read(row)))
     } catch (error) {
+      // The user has ended the wait.
+      if (isCanceled(error)) throw error
       console.error('주문 조회 실패:', (error as Error).message)
     }
   }
