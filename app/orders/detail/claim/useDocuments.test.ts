@@ -81,6 +81,14 @@ test("a colleague's new name or type is replaced only after a confirmation", asy
   ])
 })
 
+test('an old document without an ID can be renamed twice', async () => {
+  stored = [{ key: 'a', fileName: '처방전.pdf' }]
+  const documents = await open()
+  documents.toggle(documents.files[0])
+  for (const name of ['1월', '2월']) expect(await documents.rename(documents.files[0], name)).toBe(true)
+  expect(documents.selected).toMatchObject([{ key: 'a++', fileName: '2월.pdf' }])
+})
+
 test('a document that a colleague has deleted leaves the list when it is changed or removed', async () => {
   vi.spyOn($toast, 'error').mockReturnValue()
   const changes: ((documents: Awaited<ReturnType<typeof open>>) => Promise<unknown>)[] = [

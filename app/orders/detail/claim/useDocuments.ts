@@ -101,11 +101,20 @@ export function useDocuments(order: StoredOrderState) {
           },
           request,
         )
-        stored = { ...stored!, [field]: value, key: data?.key || key, url: data?.url || url }
+        const newKey = data?.key || key
+        // Old documents have no ID but their key.
+        stored = {
+          ...stored!,
+          [field]: value,
+          id: id === key ? newKey : id,
+          key: newKey,
+          url: data?.url || url,
+        }
       },
     }
     const saved = await saveText(text, typed)
     replace(id, stored!)
+    if (state.ticked.delete(id)) state.ticked.add(stored!.id)
     return saved !== false
   }
 
