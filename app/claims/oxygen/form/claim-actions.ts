@@ -72,14 +72,14 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
     form.announce()
   }
 
-  /** Gives a claim back its type and stage from before the change to `newType`. */
-  async function restore({ id, claim, typeChangedOn }: HistoryEntry, newType: string): Promise<boolean> {
+  /** Gives a claim back its type and stage from before the change. */
+  async function restore({ id, claim, typeChangedOn }: HistoryEntry, now: HistoryEntry): Promise<boolean> {
     const { patientType, status } = claim
     try {
       const type = { patientType, subTypeChangedDate: typeChangedOn || null }
       await ask('PUT /oxygenClaimPatientType/:num', { num: id, ...type }, { silent: true })
-      const isRestarted = alignStage(status, newType) !== status
-      if (status && isRestarted) await storeStage('oxygen', { num: id, status }, { silent: true })
+      const hasChanged = form.isOld || now.claim.status !== status
+      if (status && hasChanged) await storeStage('oxygen', { num: id, status }, { silent: true })
       return true
     } catch (error) {
       console.error('자격유형 복원 실패:', (error as Error).message)
@@ -113,7 +113,7 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
     for (const entry of form.history.filter(({ claim }) => claim.status !== '청구완료')) {
       const old = before.find(({ id }) => id === entry.id)
       if (old && endsBefore(old.claim, chosen.day)) {
-        if (await restore(old, patientType)) {
+        if (await restore(old, entry)) {
           patch(entry, { patientType: old.claim.patientType, status: old.claim.status })
           entry.typeChangedOn = old.typeChangedOn
         } else left.push(old)
