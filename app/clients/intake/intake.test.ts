@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
-import { $dialog, $toast } from '@/core'
+import { $dialog, $globalState, $toast } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { toSearchRow } from './answers'
 import { assistiveProducts } from './papers'
@@ -11,6 +11,7 @@ let scope: EffectScope
 let intake: Intake
 beforeEach(() => {
   vi.useFakeTimers()
+  Object.assign($globalState, { company_key: 43 })
   vi.spyOn($toast, 'success').mockImplementation(() => {})
   scope = effectScope()
   intake = scope.run(useIntake)!
@@ -123,6 +124,56 @@ test('a consultation is saved once, and its late response does not mark the next
   await intake.saveRecord()
   expect([saved(), intake.isSaved]).toEqual([['임기영', '다음 손님'], true])
   expect(asked.at(-1)![1]).not.toHaveProperty('recipientId')
+})
+
+const kept = {
+  id: 7,
+  name: '박가람',
+  type: '비급여',
+  number: '',
+  phone1: '01011112222',
+  customer_type: '일반',
+}
+test.each([
+  ['an ordinary client', kept, '010-9999-0000', ''],
+  ['a benefit client', { ...kept, type: '급여' }, undefined, 'info'],
+  ['a client whom a colleague has renamed', { ...kept, name: '박가랑' }, undefined, 'warning'],
+])('a corrected telephone of %s', async (_, found, phone1, told) => {
+  const toasts = (['info', 'warning'] as const).map((kind) =>
+    vi.spyOn($toast, kind).mockImplementation(() => {}),
+  )
+  const asked = fakeServer({
+    'GET /getClients/:companykey': ({ search }) => ({
+      recipients: found.name.includes(String(search)) ? [found] : [],
+      total_count: 1,
+    }),
+    'PUT /updateRecipient': () => {},
+    'POST /intake/save': () => {},
+  })
+  intake.selectPatient(toSearchRow(kept))
+  intake.answers.newPatient.phone = '010-9999-0000'
+  await intake.saveRecord()
+  expect(asked.find(([on]) => on === 'PUT /updateRecipient')?.[1].phone1).toBe(phone1)
+  expect(toasts.map(({ mock }) => mock.calls.length)).toEqual([
+    told === 'info' ? 1 : 0,
+    told === 'warning' ? 1 : 0,
+  ])
+})
+
+test('a client stored late does not open the order page after the user has left', async () => {
+  let answer = () => {}
+  fakeServer({
+    'GET /getClients/:companykey': () => ({ recipients: [kept], total_count: 1 }),
+    'PUT /updateRecipient': () => new Promise<void>((resolve) => (answer = resolve)),
+  })
+  intake.selectPatient(toSearchRow(kept))
+  intake.answers.newPatient.phone = '010-9999-0000'
+  const going = intake.goToEstimate()
+  await vi.advanceTimersByTimeAsync(0)
+  scope.stop()
+  answer()
+  await going
+  expect(sessionStorage.getItem('intakeToOrder')).toBeNull()
 })
 
 test('a refused consultation can be saved again', async () => {

@@ -1,5 +1,12 @@
 import { $toast, ask, compareEdits, saveCompared } from '@/core'
-import { clientFields, normalizeSubType, ORDINARY, OXYGEN_ELIGIBILITIES, storedFields } from '../client'
+import {
+  clientFields,
+  isBenefitClient,
+  normalizeSubType,
+  ORDINARY,
+  OXYGEN_ELIGIBILITIES,
+  storedFields,
+} from '../client'
 import { fetchAllClients } from '../find-clients'
 import { mayShareNumber } from '../shared-number'
 import { ELIGIBILITY_NAMES, type ClientDetails } from './answers'
@@ -54,10 +61,13 @@ export async function updateClient(
   const isRenamed = base.name !== mine.name || base.number !== mine.number
   if (isRenamed && !(await mayShareNumber([{ id, ...mine }]))) return false
 
+  // If the response was lost, the client may have the new name already.
+  const names = [...new Set([base.name, mine.name])]
   const compare = async () => {
-    const known = await fetchAllClients('비급여', base.name)
-    const client = known.find((one) => one.id === id && one.name?.trim() === base.name)
-    if (!client) return { conflicts: [] }
+    const known = (await Promise.all(names.map((name) => fetchAllClients('', name)))).flat()
+    const chosen = known.filter((one) => one.id === id && names.includes(one.name.trim()))
+    const client = chosen.find((one) => !isBenefitClient(one))
+    if (!client) return { conflicts: [], isBenefit: chosen.length > 0 }
     const stored = clientFields(client)
     const { merged, conflicts } = compareEdits(LABELS, base, mine, stored)
     const { sub_type, address } = merged
@@ -70,10 +80,15 @@ export async function updateClient(
     }
     return { conflicts, fields }
   }
-  const isSaved = await saveCompared(compare, async ({ fields }, request) => {
+  return saveCompared(compare, async ({ fields, isBenefit }, request) => {
     if (fields) await ask('PUT /updateRecipient', { ...storedFields(fields), num: id }, request)
-    else $toast.info('고객 정보는 그대로입니다', '급여 고객의 정보는 상담 내용으로 바뀌지 않습니다.')
+    else if (isBenefit)
+      $toast.info('고객 정보는 그대로입니다', '급여 고객의 정보는 상담 내용으로 바뀌지 않습니다.')
+    else
+      $toast.warning(
+        '고객 정보를 저장하지 못했습니다',
+        `${base.name} 님은 그 사이 이름이 바뀌었거나 삭제되었습니다. 고객 목록을 확인해주세요.`,
+      )
     return true
   })
-  return isSaved
 }

@@ -30,7 +30,10 @@ export function useIntake() {
   // Navigation
 
   let next: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => clearTimeout(next))
+  onScopeDispose(() => {
+    clearTimeout(next)
+    consultation++
+  })
 
   function goToStep(step: StepId | 'start', towards: 1 | -1) {
     clearTimeout(next)
@@ -122,7 +125,7 @@ export function useIntake() {
 
   // Saving and starting again
 
-  /** Number of the current consultation. A late response may belong to an earlier one. */
+  /** Number of the current consultation. A late response may belong to an earlier one, or to a page that the user has left. */
   let consultation = 0
   const savedCount = ref(0)
   const isSaved = ref(false)
