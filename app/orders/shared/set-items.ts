@@ -26,7 +26,7 @@ export async function updateSetItems(
     number ? [] : [item.set?.name ? `${item.name} (${item.set.name})` : item.name],
   )
   if (missing.length) {
-    const text = '세트가 수정되어 아래 품목이 더 이상 없습니다. 품목을 지우고 다시 추가해주세요.'
+    const text = '세트가 수정되거나 삭제되어 아래 품목이 더 이상 없습니다. 품목을 지우고 다시 추가해주세요.'
     throw new RefusedPayload([text, ...new Set(missing)].join('\n'))
   }
   const deleted = stored.filter(({ num }) => !lines.some((line) => line.num === num))
