@@ -69,7 +69,15 @@ test('a scan into a field is reported and the field restored; fast typing is no 
     }
   }
   field.value = '3'
+  const released = vi.fn()
+  field.addEventListener('keyup', released)
+  const release = () => field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }))
   type('8801234567890', 5)
+  release()
+  expect(released).not.toHaveBeenCalled()
+  scan('', field)
+  release()
+  expect(released).toHaveBeenCalledOnce()
   expect([field.value, onScan.mock.calls]).toEqual(['3', [['8801234567890']]])
   type('01012345678', 80)
   field.dataset.takesScans = ''

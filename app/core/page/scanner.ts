@@ -119,9 +119,15 @@ function isScan({ code, quick, target }: Burst) {
   return code.length >= length && quick >= 0.7 * (code.length - 1)
 }
 
+let isEnterWithheld = false
 function withhold(event: KeyboardEvent) {
   event.preventDefault()
   event.stopImmediatePropagation()
+  isEnterWithheld = event.key === 'Enter'
+}
+/** Fields that wait for the end of a Hangul syllable take Enter when it is released. */
+function onKeyup(event: KeyboardEvent) {
+  if (event.key === 'Enter' && isEnterWithheld) event.stopImmediatePropagation()
 }
 
 function write(field: TextField | HTMLSelectElement, text: string) {
@@ -174,6 +180,7 @@ function collect(event: KeyboardEvent, settings: Required<ScannerSettings>) {
  * amount and no list, and presses nothing.
  */
 function onKeydown(event: KeyboardEvent) {
+  isEnterWithheld = false
   if (event.ctrlKey || event.altKey || event.metaKey) return
   const field = event.target as TextField | HTMLSelectElement
   const scan = followTyping(event)
@@ -199,7 +206,10 @@ function onKeydown(event: KeyboardEvent) {
     if (isHeard) settings.onScan(scan.code)
   } else if (isReplaced) write(field, scan.code)
 }
-if (typeof document !== 'undefined') addEventListener('keydown', onKeydown, true)
+if (typeof document !== 'undefined') {
+  addEventListener('keydown', onKeydown, true)
+  addEventListener('keyup', onKeyup, true)
+}
 
 function push(settings: Required<ScannerSettings> | null): () => void {
   const entry = { settings }
