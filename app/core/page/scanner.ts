@@ -91,9 +91,13 @@ function characterOf({ key, code, shiftKey }: KeyboardEvent): string {
 const isCharacter = ({ key, code }: KeyboardEvent) =>
   key.length === 1 || (key === 'Process' && code !== 'Enter')
 
+/** Also inside a shadow root, whose host is the event's own target here. */
+const targetOf = (event: Event) => event.composedPath()[0]
+
 /** Follows the typed characters and recognises the Enter of a scan. */
 function followTyping(event: KeyboardEvent): Burst | null {
-  const { key, target, timeStamp } = event
+  const { key, timeStamp } = event
+  const target = targetOf(event)
   const pause = timeStamp - lastTyped
   if (isCharacter(event)) {
     lastTyped = timeStamp
@@ -182,7 +186,7 @@ function collect(event: KeyboardEvent, settings: Required<ScannerSettings>) {
 function onKeydown(event: KeyboardEvent) {
   isEnterWithheld = false
   if (event.ctrlKey || event.altKey || event.metaKey) return
-  const field = event.target as TextField | HTMLSelectElement
+  const field = targetOf(event) as TextField | HTMLSelectElement
   const scan = followTyping(event)
   const settings = activeSettings()
   if (!isEditable(field)) {

@@ -157,6 +157,20 @@ test('an estimate keeps an entered total until a row is edited, and shows large 
   await amounts.first().locator('.editable-field').fill('1,000')
   await page.keyboard.press('Tab')
   expect(await total.innerText()).toBe('12,346,678')
+
+  // By keyboard: Tab leads from the tabs into the sheet, and fast typing is no scan.
+  await page.getByRole('tab', { name: '견적서' }).focus()
+  const issued = page.locator('.issue-date-cell .editable-field')
+  for (let count = 0; count < 2; count++) await page.keyboard.press('Tab')
+  expect(await issued.evaluate((field) => field.matches(':focus'))).toBe(true)
+  const isKept = await issued.evaluate((field) =>
+    [...'2027'].map((key) =>
+      field.dispatchEvent(
+        new KeyboardEvent('keydown', { key, bubbles: true, composed: true, cancelable: true }),
+      ),
+    ),
+  )
+  expect(isKept).toEqual([true, true, true, true])
 })
 
 test('an unreadable photo is not sent with a message', async () => {

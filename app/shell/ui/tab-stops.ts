@@ -101,6 +101,8 @@ export function focusNextField(field: HTMLElement, back: boolean) {
 /** Leaves a group, or enters the next one. Between two fields the browser moves the focus. */
 function onTab(event: KeyboardEvent) {
   const from = document.activeElement as HTMLElement
+  // The browser moves the focus between the fields of a shadow root.
+  if (from.shadowRoot) return
   const stops = tabStopsIn(frameOf(from))
   const at = stops.findIndex((stop) => stop.includes(from))
   if (at < 0) return
