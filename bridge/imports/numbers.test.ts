@@ -11,6 +11,7 @@ test.each([
   ['-500', -500],
   ['(12,000)', -12_000],
   ['△12,000', -12_000],
+  ['￦１２，０００', 12_000],
 ])('%j is the amount %j', (written, amount) => expect(amountOf(written)).toBe(amount))
 
 test('other texts are no amounts', () => {

@@ -50,7 +50,9 @@ export const careNumber = (text: unknown): string =>
 
 /** "1.5개" → 1.5, "(12,000)" and "△12,000원" → -12000; null for a text that is no number. */
 export function decimalOf(text: unknown): number | null {
-  const plain = String(text ?? '').replace(/[\s₩\\]|,(?=\d{3}(?!\d))|(원정?|개|일)$/g, '')
+  // Korean keyboards also type full-width characters: "￦１２,０００".
+  const halfWidth = String(text ?? '').normalize('NFKC')
+  const plain = halfWidth.replace(/[\s₩\\]|,(?=\d{3}(?!\d))|(원정?|개|일)$/g, '')
   const [, inBrackets] = /^\((.+)\)$/.exec(plain) ?? []
   const signed = inBrackets ? `-${inBrackets}` : plain.replace(/^[△▲−]/, '-')
   return /^-?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(signed) ? Number(signed) + 0 : null

@@ -6,15 +6,18 @@ import type { Item } from './line'
 export type ItemNames = Partial<Pick<Item, 'category' | 'subcategory' | 'kind' | 'name' | 'model'>>
 export type DeviceKind = '가정용' | '휴대용'
 
-const CONCENTRATOR = '산소발생기'
-/** Not if a device is sold with it: "5L 가방 포함". */
+const CONCENTRATOR = /산소\s*발생기/
+/** Not if a device is sold with it: "5L 가방 포함", "배터리형". */
 const ACCESSORY =
-  /^용(?!량)|(필터|캐뉼라|카눌라|콧줄|가습|호스|튜브|마스크|배터리|충전기|어댑터|아답터|케이블|가방|카트|거치대|측정기|소모품|부품)(?!\S*\s*(포함|내장|일체|장착))/
+  /^용(?!량)|(필터|여과기|[캐케카][뉼눌][라러]|콧줄|가습|물통|호스|튜브|마스크|배터리|밧데리|충전기|[어아][댑답][터타]|케이블|전원\s*코드|리모컨|가방|배낭|커버|카트|거치대|측정기|소모품|부품)(?!형|\S*\s*(포함|내장|일체|장착))/
 
-/** The last noun counts: "산소발생기 흡입 필터", but not "이중 필터 산소발생기" or "산소발생기 (배터리 2개)". */
+/**
+ * The last noun counts: "산소발생기 흡입 필터", but not "이중 필터 산소발생기". What is listed after the item does not:
+ * "산소발생기 (배터리 2개)", "산소발생기 5L, 충전기".
+ */
 function isAccessory(name = ''): boolean {
   const [last] = name
-    .replace(/\(.*?\)|\+.*/g, '')
+    .replace(/\(.*?\)|\[.*?\]|[+,].*/g, '')
     .split(CONCENTRATOR)
     .slice(-1)
   return ACCESSORY.test(last.trim())
@@ -31,11 +34,11 @@ const textsOf = ({ kind = '', subcategory = '', name = '', model = '', category 
 
 /** Excludes accessories. */
 export const isConcentrator = (item: ItemNames): boolean =>
-  !isAccessory(item.name) && textsOf(item).some((text) => text.includes(CONCENTRATOR) && !isAccessory(text))
+  !isAccessory(item.name) && textsOf(item).some((text) => CONCENTRATOR.test(text) && !isAccessory(text))
 
 /** Concentrators and goods used with them. Before they are ordered, it is checked whether they are rented out. */
 export const isRespiratoryItem = (item: ItemNames): boolean =>
-  textsOf(item).some((text) => text.includes(CONCENTRATOR) || text.includes('호흡(석션용품)'))
+  textsOf(item).some((text) => CONCENTRATOR.test(text) || text.includes('호흡(석션용품)'))
 
 /** Any product for oxygen therapy. An oximeter only measures. */
 export const isOxygenItem = ({ subcategory, kind, name }: ItemNames): boolean =>

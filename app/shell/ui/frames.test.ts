@@ -223,6 +223,23 @@ test('a result message returns the focus to the button that started the action',
   expect(document.activeElement).toBe(save)
 })
 
+test('a prompt for a number accepts whole numbers only', async () => {
+  show(DialogHost)
+  const answer = $dialog.prompt({ title: '수량', type: 'number', min: 0, ok: '확인' })
+  await flushPromises()
+  const field = document.querySelector<HTMLInputElement>('.PromptBody')!
+  const enter = async (text: string) => {
+    field.value = text
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+    button('확인').click()
+    await flushPromises()
+    return dialogRequests.length === 0
+  }
+  for (const text of ['12.5', '1e3', '2박스', '-5']) expect(await enter(text), text).toBe(false)
+  expect(await enter(' 1,200')).toBe(true)
+  expect(await answer).toBe('1200')
+})
+
 test('a memo that the demo account edits is blurred', async () => {
   show(DialogHost)
   const isBlurred = async (id: string) => {
