@@ -1,9 +1,12 @@
+// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createApp, h } from 'vue'
 import { $dialog } from '@/core'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import { removeDiabetesFailures } from '../diabetes/board/failure-records'
 import { claimFailures, claimLog } from '../run/claim-log'
+import FailureLog from './FailureLog.vue'
 import { removeFailures } from './failures'
 
 const log = failureList()
@@ -32,4 +35,12 @@ test.each([
   question.mockResolvedValue('ok')
   await remove(claimFailures[kind], false)
   expect(log.stored).toEqual([])
+})
+
+test('the list shows failures on other computers when it is opened', async () => {
+  const page = document.createElement('div')
+  const list = { render: () => h(FailureLog, { kind: 'oxygen', entries: claimFailures.oxygen }) }
+  log.add({ failure_reason: '[oxygen-claim 1] 접수 여부 모름', patient_name: '김하늘' })
+  createApp(list).mount(page)
+  await vi.waitFor(() => expect(page.textContent).toContain('김하늘'))
 })

@@ -22,3 +22,5 @@ export function claimsByUrgency(
 /** The claim for a step: the first one at these stages, else the most urgent one. */
 export const claimAt = (stages: readonly string[], byUrgency: readonly AnyClaim[]): AnyClaim | undefined =>
   byUrgency.find(({ status }) => stages.includes(storedStage(status))) ?? byUrgency[0]
+
+export const MAYBE_SENT = '이미 공단에 보냈거나 보냈을 수 있는 청구'

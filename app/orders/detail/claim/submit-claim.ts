@@ -35,7 +35,7 @@ import {
   requireNoRunningClaim,
   saveOrderFirst,
 } from './claim-questions'
-import { claimAt, claimsByUrgency, isOpen } from './claims-by-urgency'
+import { claimAt, claimsByUrgency, isOpen, MAYBE_SENT } from './claims-by-urgency'
 import { describeClaim } from './describe-claim'
 import { cycleOf, readClaims, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -142,7 +142,7 @@ export function claimSubmission(
     }
     const chosen = await chooseClaim(claim.kind, candidates, {
       question: `청구등록 상태인 이력이 ${candidates.length}건 있습니다.\n청구를 진행할 이력을 선택해주세요.`,
-      note: (one) => (isSent(one) ? '이미 공단에 보냈거나 보냈을 수 있는 청구' : undefined),
+      note: (one) => (isSent(one) ? MAYBE_SENT : undefined),
     })
     if (!chosen) return
     const issues = claim.check(chosen, claims).map(({ text }) => text)

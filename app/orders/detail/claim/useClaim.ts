@@ -31,7 +31,7 @@ import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
 import { chooseClaim } from './choose-claim'
 import { claimedOxygenType, oxygenNumbers } from './claim-order'
-import { claimsByUrgency, isOpen } from './claims-by-urgency'
+import { claimsByUrgency, isOpen, MAYBE_SENT } from './claims-by-urgency'
 import type { Documents } from './useDocuments'
 
 const silent = { silent: true }
@@ -174,7 +174,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     if (state.movable.length > 1) await claimLog.load(kind)
     const claim = await chooseClaim(kind, state.movable, {
       question: '청구 단계를 옮길 이력을 선택해주세요.',
-      note: (one) => `${storedStage(one.status)} → ${nextOf(one)}`,
+      note: (one) => `${storedStage(one.status)} → ${nextOf(one)}${sentOf(one) ? ` · ${MAYBE_SENT}` : ''}`,
     })
     const next = claim && nextOf(claim)
     if (!next) return
