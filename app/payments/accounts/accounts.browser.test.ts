@@ -211,9 +211,9 @@ test('refused account numbers are reported, and a repeated import asks first', a
   const count = () =>
     server.as().records.count('virtual_account_numbers', { acc: ['797777000001', '798888000002'] })
   await press('가상계좌 채번 등록')
-  await choose([...numbers, ['2개'], ['7.943E+13']])
+  await choose([...numbers, ['이하여백'], ['2개'], ['7.943E+13']])
   await dialog('계좌번호가 아닌 값이 있습니다')
-    .getByText(/6행: 2개\s*7행: 7\.943E\+13/)
+    .getByText(/6행: 이하여백\s*7행: 2개\s*8행: 7\.943E\+13/)
     .waitFor()
   await close('계좌번호가 아닌 값이 있습니다')
   expect(count()).toBe(0)
