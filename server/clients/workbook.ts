@@ -145,13 +145,13 @@ function clientImport(records: Records) {
     const judgement = outcomeOf(fields)
     const { outcome, known } = judgement
     if (outcome === 'invalid') return judgement
-    const changes = known ? changesTo(known, fields) : changesOf(fields)
+    const isKept = outcome === 'skip'
+    const changes = isKept ? {} : known ? changesTo(known, fields) : changesOf(fields)
     const cells = without(fields, 'name', 'number', 'phone1', 'phone2', 'remark')
     const fault =
-      (outcome !== 'skip' && faultOf({ ...known, ...changes })) ||
-      (known && rows.add(known.id, rowIndex, cells))
+      (!isKept && faultOf({ ...known, ...changes })) || (known && rows.add(known.id, rowIndex, cells))
     if (fault) return { outcome: 'invalid', reason: fault }
-    if (outcome === 'skip') return judgement
+    if (isKept) return judgement
     const client = known ? changeClient(records, known.id, changes)! : addClient(records, changes)
     if (!known) rows.add(client.id, rowIndex, cells)
     people.put(client, known)
@@ -180,7 +180,8 @@ function preview({ records, input }: Call): Row {
       nameOnlyRows: of('nameOnly'),
       skipRows: of('skip'),
       invalidRows: of('invalid'),
-      noRegNumCount: judged.filter(({ row }) => !digitsOf(row.number)).length,
+      noRegNumCount: judged.filter(({ outcome, row }) => outcome !== 'invalid' && !digitsOf(row.number))
+        .length,
     },
   }
 }
