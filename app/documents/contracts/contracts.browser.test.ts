@@ -97,6 +97,9 @@ test('a contract with long names and two devices fits on one sheet, with edits f
   await window.getByRole('button', { name: '4', exact: true }).click()
   await window.getByLabel('환자와의 관계').fill('배우자')
   await window.getByRole('button', { name: '1', exact: true }).click()
+  // The blanks of hidden pages are no tab stops: the focus would leave the window.
+  await window.getByLabel('계좌번호').first().press('Tab')
+  expect(await window.evaluate((one) => one.contains(document.activeElement))).toBe(true)
   const { text, ...sheet } = await printed()
   expect(sheet).toEqual({ cut: 0, pages: 1, signatures: 0 })
   for (let number = 1; number <= 12; number++) expect(text).toContain(`제${number}조(`)

@@ -12,7 +12,12 @@ export const isFocusable = (element: Element) => element.matches(FOCUSABLE)
 
 export function focusableIn(container: Element): HTMLElement[] {
   return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0 && !isSkippedRadio(element),
+    (element) =>
+      element.tabIndex >= 0 &&
+      element.getClientRects().length > 0 &&
+      // Other pages of a paper keep their place.
+      getComputedStyle(element).visibility !== 'hidden' &&
+      !isSkippedRadio(element),
   )
 }
 
