@@ -99,6 +99,7 @@ test('the rental is extended and paid once, and ends once', async () => {
   })
   const { rental_end: end } = (await ask('GET /orderDetail/1')).order
   expect(await pressInTurn('결제하기')).toEqual(['결제 및 연장 완료', '결제 오류'])
+  await second.dialog('대여 연장 결제').getByRole('button', { name: '취소' }).click()
   const { order } = await ask('GET /orderDetail/1')
   expect(Date.parse(order.rental_end) - Date.parse(end)).toBe(10 * 86_400_000)
 
