@@ -61,11 +61,17 @@ const orDash = (value: unknown) => String(value || '-')
 
 const name = (key: string, label = '성명') =>
   ({ key, label, type: 'name', width: '15.5%', format: orDash, wrap: true }) as const
+/** Dates and numbers fill their columns, so nearly all of the width grows with the letters. */
 const day = (key: string, label: string) =>
-  ({ key, label, type: 'date', width: '87px', format: (value: unknown) => dayOf(value) || '-' }) as const
+  ({
+    key,
+    label,
+    type: 'date',
+    width: 'calc(27px + 58px * var(--type-scale))',
+    format: (value: unknown) => dayOf(value) || '-',
+  }) as const
 const kind = { key: 'rentalType', label: '구분', type: 'status', width: '57px', format: orDash } as const
 const product = (key: string) => ({ key, label: '제품명', least: 56, format: orDash, lines: true })
-/** The number fills its column, so nearly all of the width grows with the letters. */
 const number = (key: string, label = '제품바코드') => ({
   key,
   label,
@@ -110,7 +116,12 @@ export function careCards(board: CareBoard) {
   )
   const nameOf = ({ patient_name: name, patient_ssn, oxy_number }: ElectricDiscountTarget) =>
     name && shared.value.has(name) ? `${name} ${oxy_number || birthText(patient_ssn)}` : orDash(name)
-  const unit = [product('productName'), number('barcode'), kind, day('regDate', '등록일')]
+  const unit = [
+    product('productName'),
+    number('barcode'),
+    { ...kind, width: '50px' },
+    day('regDate', '등록일'),
+  ]
   return [
     card({
       key: 'customer',
