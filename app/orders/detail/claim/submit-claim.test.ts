@@ -5,7 +5,7 @@ import { fakeServer } from '@/testing/fake-server'
 import { fieldsOf } from '../../shared/order-fields'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimSubmission } from './submit-claim'
-import type { Claim } from './useClaim'
+import { useClaim, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
 test('a claim for a cancelled order or a deceased patient needs a confirmation', async () => {
@@ -66,13 +66,34 @@ test('the last question names the patient and the claim', async () => {
   ]
   fakeServer({
     'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
-    'GET /oxygenClaimData/:orderId': () => ({ data: claims }),
     'GET /automationFailure': () => ({ data: { failures: [] } }),
   })
   const order = storedOrder()
   order.fields.name = '김하늘'
   const documents = { phase: 'ready', selected: [] } as unknown as Documents
-  const claim = { kind: 'oxygen', latest: claims[0], openRejects: [], sentOf() {}, check: () => [] }
+  const read = async () => claims
+  const claim = { kind: 'oxygen', latest: claims[0], openRejects: [], sentOf() {}, check: () => [], read }
   await claimSubmission(order, claim as unknown as Claim, documents, () => {}).sendClaim()
   expect(question.mock.lastCall![0].html).toMatch(/김하늘.*가정용 5차.*사용기간: 가정용 2026-12-01/)
+})
+
+test('the last question knows the eligibility that a colleague has changed since the order was opened', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue(null)
+  const device = { assistance_device_category: '1704 전동휠체어 가군', actual_purchase_amount: '2450000' }
+  const row = { num: 5, status: '청구등록', ...device, claim_amount: '2124000', personal_amount: '326000' }
+  let recipientCustomerType = '일반'
+  fakeServer({
+    'GET /assistanceClaimData/:orderId': () => ({ data: [row], recipientCustomerType }),
+    'GET /automationFailure': () => ({ data: { failures: [] } }),
+    'GET /claimReject/:orderId': () => ({ data: [] }),
+    'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
+  })
+  const order = storedOrder({ kind: 'assistance', onSaving() {} })
+  const documents = { phase: 'ready', selected: [], files: [], ticked: new Set() } as unknown as Documents
+  const claim = useClaim(order, documents)
+  await vi.waitFor(() => expect(claim.phase).toBe('ready'))
+  expect(claim.findings).toEqual([])
+  recipientCustomerType = '기초'
+  await claimSubmission(order, claim, documents, () => {}).sendClaim()
+  expect(question.mock.lastCall![0].html).toContain('자격유형(기초)으로 계산한 금액(2,360,000·90,000)')
 })

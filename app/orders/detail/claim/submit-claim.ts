@@ -109,10 +109,10 @@ export function claimSubmission(
   }
 
   /** Returns null if there are none or loading fails, after telling the user. */
-  async function loadClaims(): Promise<AnyClaim[] | null> {
+  async function loadClaims(): Promise<readonly AnyClaim[] | null> {
     try {
       // Another computer may have sent one of the claims.
-      const [claims] = await Promise.all([readClaims(claim.kind, order.id), claimLog.load(claim.kind)])
+      const [claims] = await Promise.all([claim.read(), claimLog.load(claim.kind)])
       if (claims.length) return claims
       const text = '청구 정보가 없습니다. 먼저 청구 정보를 입력해주세요.'
       await $dialog.alert('warning', '청구 데이터 없음', text)

@@ -106,6 +106,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     nextOf,
     check,
     load,
+    read,
     loadRejects,
     advance,
   })
@@ -135,6 +136,12 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
       claimHistory,
       today: todayInKorea(),
     })
+  }
+
+  /** Rejects if the claims cannot be read. A colleague may have changed them, or the client's eligibility. */
+  async function read(): Promise<readonly AnyClaim[]> {
+    const { claims } = Object.assign(state, await fetchClaims(kind, order.id))
+    return claims
   }
 
   const newest = latest()
