@@ -247,24 +247,42 @@ test('a failed withdrawal is repeated after a question, if the member has a late
   const { records } = server.as()
   records.add('cms_withdrawals', { ...fields, withdraw_date: '20260205', message_no: '91000001', status: 2 })
   records.add('cms_withdrawals', { ...fields, withdraw_date: '20260212', message_no: '91000002', status: 1 })
+  const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
+  const { date } = body.data.withdraw.dates.at(-1)
+  const count = () => records.count('cms_withdrawals', { member_id: 'W1', withdraw_date: date })
   await open('cms-withdrawal')
   const window = dialog('CMS 출금 관리')
+  await window
+    .getByRole('row', { name: /91000001/ })
+    .getByRole('button', { name: '재등록' })
+    .click()
   const amount = window.getByRole('textbox', { name: /^출금 금액/ }).first()
-  const repeat = async (answer: string) => {
-    await window
-      .getByRole('row', { name: /91000001/ })
-      .getByRole('button', { name: '재등록' })
-      .click()
-    const question = dialog('실패한 뒤에 등록된 출금이 있습니다')
-    await question.getByRole('row', { name: /2026-02-12.*41,000원.*출금완료/ }).waitFor()
-    await question.getByRole('button', { name: answer, exact: true }).click()
-    await question.waitFor({ state: 'detached' })
-  }
-  await repeat('취소')
-  expect(await amount.inputValue()).toBe('')
-  await repeat('재등록')
   await expect.poll(() => amount.inputValue()).toBe('41,000')
+  await window
+    .getByRole('textbox', { name: /^출금일/ })
+    .first()
+    .fill(date)
+  await page.keyboard.press('Enter')
+  const question = dialog('이미 재등록한 출금일 수 있습니다')
+  await question.getByText('2026-02-12 · 41,000원 · 출금완료 (91000002)').waitFor()
   await page.keyboard.press('Escape')
+  await question.waitFor({ state: 'detached' })
+  expect([await amount.inputValue(), count()]).toEqual(['41,000', 0])
+
+  // A colleague repeats it while the question is open.
+  await window.getByRole('button', { name: '출금 등록' }).click()
+  await question.waitFor()
+  await server.ask(
+    'POST /thebill/registerWithdrawal',
+    { memberId: 'W1', withdrawDate: date, reqAmt: 41_000 },
+    'staff',
+  )
+  await button('한 번 더 등록').click()
+  await question.getByText(/41,000원 · 대기/).waitFor()
+  await button('취소').click()
+  expect(count()).toBe(1)
+  await page.keyboard.press('Escape')
+  await button('닫기').last().click()
 })
 
 test('the tabs of the bank service do not wait for its response', async () => {

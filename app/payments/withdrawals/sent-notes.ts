@@ -45,7 +45,7 @@ export function deleteUnknown({ memberId, withdrawDate }: Pick<SentNote, 'member
   write(read().filter((note) => !isIt(note)))
 }
 
-/** Notes of a month that the server's list does not confirm. A drawn one is confirmed by its deleted record. */
+/** Notes of a month ("" for all) that the server's list does not confirm. A drawn one is confirmed by its deleted record. */
 export function unlistedNotes(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
   const isListed = ({ memberId, withdrawDate, reqAmt, known, isDrawn }: SentNote) =>
     listed.some(

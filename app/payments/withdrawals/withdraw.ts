@@ -28,6 +28,11 @@ const withdrawalsOfMonth = (day: string) =>
     endDate: toBankDate(monthEnd(day)),
     withDeleted: 1,
   })
+/** Of the month and of all days since the failed withdrawal, also later ones. */
+const withdrawalsSince = (failed: CmsWithdrawal, day: string) => {
+  const [startDate] = [failed.withdraw_date, toBankDate(monthStart(day))].sort()
+  return readWithdrawals({ startDate, withDeleted: 1 })
+}
 
 /** Pending, completed, or being cancelled, which may fail. */
 export const takesMoney = ({ status }: CmsWithdrawal) => [0, 1, 3].includes(Number(status))
@@ -46,9 +51,10 @@ export function idsOf(memberId: string, members: readonly CmsMember[]): string[]
   return [memberId, ...(member ? members.filter(isEarlier).map(({ member_id }) => member_id) : [])]
 }
 
-/** Texts of the member's withdrawals in that month, including those with an unknown outcome. */
+/** Texts of the member's withdrawals, including those of `month` with an unknown outcome. */
 function twinsOf(
-  { memberId, withdrawDate }: WithdrawalOrder,
+  memberId: string,
+  month: string,
   listed: readonly CmsWithdrawal[],
   members: readonly CmsMember[],
 ): string[] {
@@ -68,7 +74,7 @@ function twinsOf(
           one.is_deleted ? DELETED : `${one.statusText ?? '등록됨'} (${one.message_no})`,
         ),
       ),
-    ...unlistedNotes(listed, withdrawDate.slice(0, 7))
+    ...unlistedNotes(listed, month)
       .filter((note) => ids.includes(note.memberId))
       .map((note) =>
         words(
@@ -95,18 +101,25 @@ export interface Sent extends WithdrawalOrder {
 }
 
 /**
- * Orders one withdrawal. Rejects with `DuplicateWithdrawalError` if the member has others in that month, unless the user has
- * `seen` all of them and wants one more.
+ * Orders one withdrawal. Rejects with `DuplicateWithdrawalError` if the member has others in that month, or since the `failed` one
+ * that it repeats, unless the user has `seen` all of them and wants one more.
  */
-export async function withdraw(order: WithdrawalOrder, seen: readonly string[] = []): Promise<Sent> {
-  const reading = Promise.all([withdrawalsOfMonth(order.withdrawDate), readMembers()])
+export async function withdraw(
+  order: WithdrawalOrder,
+  seen: readonly string[] = [],
+  failed: CmsWithdrawal | null = null,
+): Promise<Sent> {
+  const { memberId, withdrawDate, reqAmt } = order
+  const reading = Promise.all([
+    failed ? withdrawalsSince(failed, withdrawDate) : withdrawalsOfMonth(withdrawDate),
+    readMembers(),
+  ])
   const [listed, members] = await reading.catch((error) => {
     throw Object.assign(error, { isUnsent: true })
   })
-  const twins = twinsOf(order, listed, members)
+  const twins = twinsOf(memberId, failed ? '' : withdrawDate.slice(0, 7), listed, members)
   if (twins.some((one) => !seen.includes(one))) throw new DuplicateWithdrawalError(twins)
 
-  const { memberId, withdrawDate, reqAmt } = order
   const day = toBankDate(withdrawDate)
   // Numbers are unique only within a day.
   const known = listed
