@@ -32,25 +32,27 @@ test('revenue and payments agree on every chart, also after extensions and cance
     { type: '결제', paymentType: '현금', paymentAmount: 7_000, paymentStatus: '납부' },
   ])
     await ask('POST /saveRentalHistory', { orderId: rented, ...entry })
+  const sendBack = async (original_order_id: number, product: Row) => {
+    await ask('POST /registerReturnOrders', { original_order_id, return_products: [product] })
+    const { return_id } = server.as().records.list('sale_returns').at(-1)!
+    await ask('POST /changeReturnOrderStatus', { return_order_id: return_id, return_status: 3 })
+  }
   const chairs = place(5_000, {}, { name: '의자', b_product_id: 77, quantity: 3 })
-  const returned = { b_product_id: 77, name: '의자', quantity: 2, buyprice: 5_000 }
-  await ask('POST /registerReturnOrders', { original_order_id: chairs, return_products: [returned] })
-  const [{ return_id }] = server.as().records.list('sale_returns')
-  await ask('POST /changeReturnOrderStatus', { return_order_id: return_id, return_status: 3 })
+  await sendBack(chairs, { b_product_id: 77, name: '의자', quantity: 2, buyprice: 5_000 })
+  // A rented item also has a sale price.
+  const lift = place(800_000, {}, { b_product_id: 79, selected_target: '대여', rentprice: 40_000 })
+  await sendBack(lift, { b_product_id: 79, quantity: 1, buyprice: 0, rentprice: 40_000 })
   // After a return, its line is deleted from the order.
   const table = place(9_000, {}, { name: '탁자', b_product_id: 78 })
-  const returnedTable = { b_product_id: 78, name: '탁자', quantity: 1, buyprice: 9_000 }
-  await ask('POST /registerReturnOrders', { original_order_id: table, return_products: [returnedTable] })
-  const { return_id: second } = server.as().records.list('sale_returns').at(-1)!
-  await ask('POST /changeReturnOrderStatus', { return_order_id: second, return_status: 4 })
+  await sendBack(table, { b_product_id: 78, name: '탁자', quantity: 1, buyprice: 9_000 })
   await ask(`PUT /order/${table}`, { products: [{ name: '무료 배송', quantity: 1, buyprice: 0 }] })
   const cancelled = place(500_000)
   await pay(cancelled, 500_000)
   await ask('POST /cancelOrder', { orderId: cancelled })
 
   const { data } = await ask('GET /statistics/dashboard', { year: today.slice(0, 4) })
-  expect(data.kpi).toMatchObject({ todayRevenue: 215_000, todayOrders: 4 })
-  expect(data.revenueTrend).toMatchObject([{ total_amount: 215_000, total_count: 4 }])
+  expect(data.kpi).toMatchObject({ todayRevenue: 215_000, todayOrders: 5 })
+  expect(data.revenueTrend).toMatchObject([{ total_amount: 215_000, total_count: 5 }])
   expect(data.collectionStatus).toMatchObject([{ billed_amount: 215_000, collected_amount: 117_000 }])
   expect(data.topCompanies).toEqual([{ company_name: '새솔의원', total_amount: 215_000 }])
   expect(data.topProducts).toContainEqual({ product_name: '의자', total_quantity: 1 })

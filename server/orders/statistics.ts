@@ -1,7 +1,7 @@
 import { dayText, type Call, type Route, type Row } from '../engine'
 import { GOODS_ARE_BACK } from '../effects'
 import { isSameItem } from './returns-and-repairs'
-import { lineName } from './summary'
+import { lineAmount, lineName } from './summary'
 
 /** Orders that count: neither cancelled nor in the trash. */
 const valid = `orders.deleted_at is null and orders.is_canceled = 0`
@@ -57,13 +57,24 @@ const readReturned = (call: Call, days: string[]): Row[] =>
     )
     .flatMap(({ products = [], original_order_id: order_id, ...day }) => {
       const lines = call.records.list('order_lines', { order_id, quantity: { from: 1 } })
-      return products.map((product: Row) => {
-        const ordered = lines.filter((line) => isSameItem(line, product))
-        const left = ordered.reduce((sum, { quantity }) => sum + quantity, 0)
-        const total_quantity = -Math.min(left, Math.abs(Number(product.quantity) || 0))
-        const total_amount = total_quantity * (Number(product.buyprice) || 0)
-        const names = { product_name: lineName(product), category: product.name }
-        return { ...day, ...names, total_quantity, total_amount, total_count: 0, collected_amount: 0 }
+      return products.flatMap((product: Row) => {
+        let returned = Math.abs(Number(product.quantity) || 0)
+        return lines
+          .filter((line) => isSameItem(line, product))
+          .map((line) => {
+            const quantity = Math.min(line.quantity, returned)
+            returned -= quantity
+            line.quantity -= quantity
+            return {
+              ...day,
+              product_name: lineName(line),
+              category: line.name,
+              total_quantity: -quantity,
+              total_amount: -lineAmount({ ...line, quantity }),
+              total_count: 0,
+              collected_amount: 0,
+            }
+          })
       })
     })
 
