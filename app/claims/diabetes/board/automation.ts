@@ -66,10 +66,16 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
   }
 }
 
-/** Shows what the check finds until the user continues. Each check reads the claims again. */
+/**
+ * Shows what the check finds until the user continues. Each check reads the claims and the log again: if a colleague sends one
+ * claim of an order meanwhile, its row changes to the other one.
+ */
 async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | null | 'back'> {
+  const claimIds = () => rowsOf(ids).map(({ claim }) => claim?.num)
+  let checked: ReturnType<typeof claimIds>
   const validate = async () => {
-    const unread = await diabetesOrders.refresh(ids)
+    const [unread] = await Promise.all([diabetesOrders.refresh(ids), claimLog.load('diabetes')])
+    checked = claimIds()
     return sortChecked(
       rowsOf(ids).map((row) => {
         const issues = checkDiabetesClaim(row.claim)
@@ -103,6 +109,11 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
   })
   if (!decision) return null
   if (!decision.continues) return 'back'
+  await claimLog.load('diabetes')
+  if (claimIds().join() !== checked!.join()) {
+    $toast.info('다른 컴퓨터에서 보낸 청구가 있습니다', '같은 주문의 남은 청구를 확인해주세요.')
+    return check(ids)
+  }
   const passed = rowsOf(ids).filter((row) => row.claim && !decision.without.includes(row.id))
   if (passed.length) return passed
   await alertNoPatients('검증을 통과한 건이 없습니다.')

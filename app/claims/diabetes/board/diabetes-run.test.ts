@@ -102,16 +102,25 @@ test('a sent claim keeps its stage, and is sent again only after a question', as
   expect(tasks).toHaveLength(2)
 })
 
-test.each(['접수 확인됨', '접수 여부 모름'])(
-  'if a colleague has sent one of an order’s claims (%s), the other one is offered and sent',
-  async (outcome) => {
+test.each([
+  ['before the run', '접수 확인됨'],
+  ['before the run', '접수 여부 모름'],
+  ['during the choice', '접수 확인됨'],
+  ['during the check', '접수 확인됨'],
+])(
+  'if a colleague sends one of an order’s claims %s (%s), only the other one is sent',
+  async (when, outcome) => {
     claims.get(11)!.push({ ...claims.get(11)![0], num: 4, continuous_glucose: 1 })
     await skipTimers(diabetesOrders.load())
-    failures.push({
-      patient_id: 11,
-      failure_reason: `[diabetes-claim 1] ${outcome}`,
-      created_at: '2026-03-02 10:00:00',
-    })
+    const sendAt = (moment: string) => {
+      const failure_reason = `[diabetes-claim 1] ${outcome}`
+      if (moment === when && !failures.length)
+        failures.push({ patient_id: 11, failure_reason, created_at: '2026-03-02 10:00:00' })
+    }
+    const { 'diabetes-run-patients': choose, 'run-check': check } = answers
+    answers['diabetes-run-patients'] = (props) => (sendAt('during the choice'), choose!(props))
+    answers['run-check'] = (props) => (sendAt('during the check'), check!(props))
+    sendAt('before the run')
     await skipTimers(runDiabetesClaimAutomation())
     expect(offered.mock.calls).toEqual([[[11, 12, 13]]])
     expect([questions, tasks.map(({ rental_info }) => rental_info.claim_data_id)]).toEqual([[], [4, 2]])
