@@ -12,7 +12,6 @@ export const FIELD_FORMATS: {
     maxLength?: number
   }
 } = {
-  count: { parse: digitsOf },
   // Keeps only the first point.
   decimal: { parse: (typed) => typed.replace(/[^\d.]/g, '').replace(/(?<=\..*)\./g, '') },
   resident: {
