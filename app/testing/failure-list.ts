@@ -24,10 +24,8 @@ export function failureList(stored: Partial<AutomationFailure>[] = []) {
         },
       }),
       'DELETE /automationFailure/:num': ({ num }: { num: string | number }) => {
-        stored.splice(
-          stored.findIndex((one) => one.num === Number(num)),
-          1,
-        )
+        const at = stored.findIndex((one) => one.num === Number(num))
+        if (at >= 0) stored.splice(at, 1)
         return {}
       },
     },

@@ -21,7 +21,7 @@ import {
   beginReclaim,
   isReclaiming,
   reportLostReclaims,
-  wasReclaimed,
+  reclaimStateOf,
 } from './pending-reclaims'
 
 const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
@@ -98,13 +98,14 @@ test('a re-claim is reported once, by name, and remembered only as a number', as
   hear({ ...finished, id: 'run-2' } as FinishedCrawl)
   hear({ ...finished, id: 'run-3' } as FinishedCrawl)
   expect(told).toEqual(['재청구 제출 완료: 김하늘 국세청자료 재청구가 최종제출되었습니다.'])
-  expect([isReclaiming(row), wasReclaimed(row), secretStorage.getItem('reclaimsBegun')]).toEqual([
-    ...[false, true, '[]'],
+  expect([isReclaiming(row), reclaimStateOf(row), secretStorage.getItem('reclaimsBegun')]).toEqual([
+    ...[false, 'sent', '[]'],
   ])
   expect(localStorage.getItem('reclaimed')).toMatch(/^\[\{"row":\d+,"company":"7","at":\d+\}\]$/)
-  expect(wasReclaimed({ ...row, id: '99' })).toBe(true)
-  expect(wasReclaimed({ ...row, status: '지급처리' })).toBe(false)
+  expect(reclaimStateOf({ ...row, id: '99' })).toBe('sent')
+  expect(reclaimStateOf({ ...row, status: '지급처리' })).toBeUndefined()
 
+  await vi.waitFor(() => expect(log.stored[0].failure_reason).toContain('접수 확인됨'))
   allowReclaims([row])
   await beginReclaim('31', row, 'oxygen', '')
   vi.useFakeTimers()
@@ -113,7 +114,7 @@ test('a re-claim is reported once, by name, and remembered only as a number', as
   await telling
   vi.useRealTimers()
   expect(told[1]).toContain('재청구 실패: 김하늘 재청구 중 오류가 발생했습니다. (접수 여부 모름)')
-  expect(wasReclaimed(row)).toBe(true)
+  expect(reclaimStateOf(row)).toBe('sent')
 })
 
 test('a history that could not be loaded is not reported as free of refused claims', async () => {

@@ -17,6 +17,8 @@ interface PendingReclaim {
   step: LoggedClaim['step']
   /** Identifies this attempt in the claim log. */
   entry: string
+  /** The log entry is stored, so the host may have sent it. */
+  isReserved?: boolean
 }
 /**
  * A re-claim that has been or may have been sent. Colleagues know it from the claim log; this list is for a server that
@@ -67,9 +69,12 @@ const logged = (row: HistoryRow) => {
   const key = ` ${keyOf(row)}`
   return claimLog.of.reclaim.filter(({ claim }) => claim?.endsWith(key))
 }
-/** By any computer of the company. */
-export const wasReclaimed = (row: HistoryRow): boolean =>
-  sent.some(isFor(keyOf(row))) || logged(row).length > 0
+/** "unknown": the insurer may not have it, for instance because the program ended. By any computer of the company. */
+export function reclaimStateOf(row: HistoryRow): 'sent' | 'unknown' | undefined {
+  const entries = logged(row)
+  if (!entries.length) return sent.some(isFor(keyOf(row))) ? 'sent' : undefined
+  return entries.every(({ state }) => state === 'unknown') ? 'unknown' : 'sent'
+}
 /** By this computer, since a moment in epoch milliseconds. */
 export const wasReclaimedSince = (row: HistoryRow, since: number): boolean =>
   (sent.find(isFor(keyOf(row)))?.at ?? 0) > since
@@ -94,18 +99,22 @@ export async function beginReclaim(
   const [row, company] = [keyOf(claim), String(companyKey())]
   const step = tab === 'claim-list' ? '위임내역등록' : '청구등록'
   const entry = crypto.randomUUID().slice(0, 8)
-  const reclaim = { run, row, company, name: claim.name, part, step, entry } satisfies PendingReclaim
+  const reclaim: PendingReclaim = { run, row, company, name: claim.name, part, step, entry }
   pending.push(reclaim)
+  // If the program ends from here on, its next start deletes the log entry.
+  save()
   let isFirst = false
   try {
     isFirst = await claimLog.reserve(entryOf(reclaim), entry)
   } finally {
     if (!isFirst) {
       removeFirst(pending, (one) => one.entry === entry)
+      save()
       void claimLog.release(entryOf(reclaim), entry, company)
     }
   }
   if (!isFirst) return false
+  reclaim.isReserved = true
   removeFirst(sent, isFor(row, company))
   sent.push({ row, company, at: Date.now() })
   save()
@@ -127,6 +136,8 @@ export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimO
   }
   save()
   if (company !== String(companyKey())) return outcome
+  if (outcome === 'done') void claimLog.storeOutcome(entryOf(reclaim), 'accepted')
+  if (outcome === 'unconfirmed') void claimLog.storeOutcome(entryOf(reclaim), 'unknown')
   if (outcome === 'done') {
     const what = [name, part, '재청구'].filter(Boolean).join(' ')
     $notify('success', `재청구 제출 완료${place}`, `${what}가 최종제출되었습니다.`)
@@ -137,12 +148,15 @@ export function endReclaim(run: string, result: CrawlResult, place = ''): ClaimO
   return outcome
 }
 
-/** Reports re-claims interrupted by the end of the program. Their outcome is unknown. */
+const NOT_SENT = { outcome: 'not-sent', error: '프로그램이 끝나 공단에 보내지 않았습니다.' } as const
+
+/** Reports re-claims interrupted by the end of the program. The outcome of those that the host had received is unknown. */
 export async function reportLostReclaims(): Promise<void> {
   const mine = pending.filter(({ company }) => company === String(companyKey()))
   if (!mine.length) return
   await new Promise((resolve) => setTimeout(resolve, LATE_MS))
   const running = (await desktop()?.getRunningCrawls()) ?? []
-  for (const { run } of mine)
-    if (!running.some(({ claimId }) => claimId === run)) endReclaim(run, { success: false })
+  for (const { run, isReserved } of mine)
+    if (!running.some(({ claimId }) => claimId === run))
+      endReclaim(run, { success: false, ...(!isReserved && NOT_SENT) })
 }

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CrawlTask } from '@bridge/index'
-import { $dialog, $globalState, globalMessageSystem } from '@/core'
+import { $dialog, $globalState, globalMessageSystem, secretStorage } from '@/core'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { claimFailures, claimLog } from '../run/claim-log'
 import { historyRow } from './history-row'
-import { wasReclaimed } from './pending-reclaims'
+import { beginReclaim, reclaimStateOf } from './pending-reclaims'
 import { reclaimRefused, stopReclaims } from './reclaim'
 
 const rows = ['가람', '나래', '다솜'].map((name, id) =>
@@ -28,6 +28,7 @@ beforeEach(() => {
     isDesktop: true,
     startCrawling: async ({ patientName }: CrawlTask) => (sent.push(String(patientName)), result),
     stopCrawling: async () => ({ success: true }),
+    getRunningCrawls: async () => [],
   } as never
   vi.spyOn($dialog, 'choose').mockResolvedValue('patient')
   // Staff send what the dialog has preselected.
@@ -83,7 +84,41 @@ test('a refused re-claim leaves no mark, and entries disappear after 60 days', a
   log.add({ failure_reason: '[re-oxygen-claim 5 a] 접수 여부 모름', created_at: '2020-01-01T00:00:00Z' })
   await claimLog.load('reclaim')
   await vi.waitFor(() => expect(log.stored).toEqual([]))
-  expect(wasReclaimed({ ...row, name: '라온' })).toBe(false)
+  expect(reclaimStateOf({ ...row, name: '라온' })).toBeUndefined()
+})
+
+test('a re-claim without an answer is marked as unknown until it is accepted', async () => {
+  const row = { ...rows[0], name: '마루' }
+  result = { success: false, outcome: 'unconfirmed', error: '' }
+  await reclaimRefused([row])
+  await vi.waitFor(() => expect(reclaimStateOf(row)).toBe('unknown'))
+  vi.mocked($dialog.form).mockResolvedValueOnce([row])
+  result = { success: true, outcome: 'done' }
+  await reclaimRefused([row])
+  await vi.waitFor(() =>
+    expect(log.stored).toMatchObject([{ failure_reason: expect.stringContaining('접수 확인됨') }]),
+  )
+  expect(reclaimStateOf(row)).toBe('sent')
+})
+
+test('if the program ends before a re-claim is sent, its next start removes the mark', async () => {
+  const answer = log.answers['POST /automationFailure']
+  const lost = new Promise<never>(() => {})
+  fakeServer({ ...log.answers, 'POST /automationFailure': (entry) => (answer(entry), lost) })
+  void beginReclaim('run', { ...rows[0], name: '바다' }, 'oxygen', '')
+  await vi.waitFor(() => expect(log.stored).toHaveLength(1))
+
+  vi.resetModules()
+  const core = await import('@/core')
+  Object.assign(core.$globalState, $globalState)
+  core.secretStorage.setItem('reclaimsBegun', secretStorage.getItem('reclaimsBegun')!)
+  const { fakeServer: serve } = await import('@/testing/fake-server')
+  serve(log.answers)
+  const { reportLostReclaims } = await import('./pending-reclaims')
+  vi.useFakeTimers()
+  await skipTimers(reportLostReclaims()).finally(vi.useRealTimers)
+  await (await import('../run/claim-log')).claimLog.load('reclaim')
+  await vi.waitFor(() => expect(log.stored).toEqual([]))
 })
 
 test('after a refused certificate no other claim is sent again, and the rest is named', async () => {
@@ -94,7 +129,7 @@ test('after a refused certificate no other claim is sent again, and the rest is 
 })
 
 describe('while the server is away', () => {
-  /** Number of requests that fail before the server responds again. */
+  /** Number of reservations that fail before the server responds again. */
   let failures: number
   beforeEach(() => {
     vi.useFakeTimers()
@@ -103,7 +138,9 @@ describe('while the server is away', () => {
     fakeServer({
       ...log.answers,
       'POST /automationFailure': (entry) => {
-        if (sent.length === 1 && failures-- > 0) throw networkError()
+        const isAway = sent.length === 1 && failures > 0
+        if (isAway && entry.failureReason.includes('접수 여부 모름')) failures--
+        if (isAway) throw networkError()
         return answer(entry)
       },
     })

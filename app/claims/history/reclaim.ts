@@ -18,7 +18,7 @@ import { readOrderDocuments, type OrderDocument } from '@/core/order/order-docum
 import { storeUnsentCount } from '../batch/interrupted-runs'
 import { repeatWhileAway } from '../batch/repeat-while-away'
 import { describeCertificate } from '../batch/run-messages'
-import { claimLog } from '../run/claim-log'
+import { claimLog, LOOK_FIRST } from '../run/claim-log'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type PreparedFiles } from '../run/claim-files'
 import { formatClaimDate, type HistoryRow } from './history-row'
 import { orderFinder } from './order-of-row'
@@ -36,7 +36,7 @@ import {
   beginReclaim,
   endReclaim,
   isReclaiming,
-  wasReclaimed,
+  reclaimStateOf,
   wasReclaimedSince,
 } from './pending-reclaims'
 import ReclaimPapers, { type PapersOfPatient } from './ReclaimPapers.vue'
@@ -112,11 +112,18 @@ async function send(reclaim: Reclaim, place = ''): Promise<Sent> {
   return { outcome: endReclaim(claimId, result, place), isCertificateRefused }
 }
 
-async function confirmResend({ name }: HistoryRow): Promise<boolean> {
+/** Asks before a claim that was or may have been sent again is sent once more. */
+async function confirmResend(row: HistoryRow): Promise<boolean> {
+  const state = reclaimStateOf(row)
+  if (!state) return true
+  const [title, text] = {
+    sent: ['이미 재청구한 항목입니다', '이미 다시 보냈습니다. 공단 처리 결과는 다음 조회 후에 보입니다.'],
+    unknown: ['접수 여부를 모르는 항목입니다', `다시 보냈지만 접수되었는지 모릅니다. ${LOOK_FIRST}`],
+  }[state]
   const answer = await $dialog.confirm({
     kind: 'warning',
-    title: '이미 재청구한 항목입니다',
-    text: `${name}님의 이 청구는 이미 다시 보냈습니다. 공단 처리 결과는 다음 조회 후에 보입니다.`,
+    title,
+    text: `${row.name}님의 이 청구는 ${text}`,
     ok: '다시 재청구',
     cancel: '취소',
     focus: 'cancel',
@@ -131,7 +138,7 @@ export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> 
   if (refusal) return $toast.warning('재청구 불가', refusal)
   await claimLog.load('reclaim')
   if (isReclaiming(row)) return
-  if (wasReclaimed(row) && !(await confirmResend(row))) return
+  if (!(await confirmResend(row))) return
   allowReclaims([row])
   const category = tab === 'oxygen' ? await askCategory('재청구 진행') : null
   if (tab === 'oxygen' && !category) return
@@ -239,7 +246,7 @@ export async function reclaimRefused(rows: readonly HistoryRow[], fault = ''): P
   }
   const chosen = await $dialog.form<HistoryRow[]>(
     ReclaimTargets,
-    { rows: refused, sent: refused.filter(wasReclaimed) },
+    { rows: refused, sent: refused.filter(reclaimStateOf) },
     { title: `전체 재청구 대상 (${refused.length}건)`, ok: '재청구 진행', cancel: '취소', width: '900px' },
   )
   if (chosen) allowReclaims(chosen)

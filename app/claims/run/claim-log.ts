@@ -218,7 +218,7 @@ async function release({ kind }: LoggedClaim, run: string, company?: string | nu
   await discard(entries, [run], company)
 }
 
-async function readEntriesOf(...claims: readonly ClaimRef[]): Promise<ClaimEntry[]> {
+async function readEntriesOf(...claims: readonly LoggedClaim[]): Promise<ClaimEntry[]> {
   if (claims.length && !claims.some((claim) => sent(claim).length)) await load(claims[0].kind)
   return claims.flatMap(entriesOf)
 }
@@ -229,7 +229,11 @@ async function clear(...claims: readonly ClaimRef[]): Promise<void> {
 }
 
 /** Stores the outcome of a claim whose stage does not show it. An accepted claim stays one, whatever a repeat leads to. */
-async function storeOutcome(claim: ClaimRef, end: 'accepted' | 'unknown', why = UNKNOWN_END): Promise<void> {
+async function storeOutcome(
+  claim: LoggedClaim,
+  end: 'accepted' | 'unknown',
+  why = UNKNOWN_END,
+): Promise<void> {
   const before = (await readEntriesOf(claim)).filter(
     ({ state }) => state !== 'failed' && (state !== 'accepted' || end === 'accepted'),
   )
@@ -282,7 +286,7 @@ async function post(
  * Replaces earlier failures of the claim. Never rejects. An entry that the server did not store stays in the list until the
  * next read.
  */
-async function add(claim: ClaimRef, reason: string, details?: Details): Promise<ClaimEntry> {
+async function add(claim: LoggedClaim, reason: string, details?: Details): Promise<ClaimEntry> {
   const { kind, step, orderId, name = '' } = claim
   const user = session.number
   const failures = entriesOf(claim).filter(({ state }) => state === 'failed')
