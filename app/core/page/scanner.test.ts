@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { barcodeScannerDetector, judgeRun, timeSinceTyping, type ScannerSettings } from './scanner'
+import { barcodeScannerDetector, judgeRun, type ScannerSettings } from './scanner'
 
 test.each([
   ['a scan', 13, 130, null],
@@ -140,13 +140,6 @@ test('keys at the speed of a person reach their button', () => {
 test('Escape after quick typing reaches the page', () => {
   scan('20260701', document.querySelector('input')!, 'Tab')
   expect(scan('', document.querySelector('button')!, 'Escape')).toBe(true)
-})
-
-test('Enter ends the typing, so that the next one answers the message that follows', () => {
-  scan('가나', document.querySelector('input')!, 'Tab')
-  expect(timeSinceTyping()).toBeLessThan(500)
-  scan('', document.querySelector('input')!, 'Enter')
-  expect(timeSinceTyping()).toBe(Infinity)
 })
 
 test('a listener hears nothing while it is covered', () => {

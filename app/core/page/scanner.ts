@@ -72,9 +72,6 @@ let lastTyped = -Infinity
 /** The Enter of the latest scan. */
 let scanEnd: KeyboardEvent | undefined
 
-/** Milliseconds since the last typed character. Enter ends the typing: the next one is meant for what it has opened. */
-export const timeSinceTyping = () => (burst ? performance.now() - lastTyped : Infinity)
-
 /** Whether a scanner sent this Enter, as the end of a code. */
 export const endsScan = (event: KeyboardEvent) => event === scanEnd
 

@@ -71,6 +71,35 @@ test('Escape closes the topmost layer and restores the focus', async () => {
   ])
 })
 
+test.each([
+  ['the Enter that has opened it', []],
+  ['a quick second Enter', ['Enter']],
+  ['a held Enter', ['+Enter', 600, '+Enter', '+Enter', '-Enter']],
+  ['the text and Enter of the next field', [300, '3', '4', 100, 'Enter']],
+])('a message is not closed by %s', async (_, keys) => {
+  const core = await page.evaluateHandle<any>(`import('/core/index.ts')`)
+  await core.evaluate(({ $dialog }) => {
+    const field = document.querySelector('#app')!.appendChild(document.createElement('input'))
+    field.addEventListener('keydown', async ({ key }) => {
+      if (key !== 'Enter') return
+      await $dialog.alert('error', '수정 실패')
+      field.remove()
+    })
+    field.focus()
+  })
+  await page.keyboard.press('Enter')
+  for (const key of keys) {
+    if (typeof key === 'number') await page.waitForTimeout(key)
+    else if (key[0] === '+') await page.keyboard.down(key.slice(1))
+    else if (key[0] === '-') await page.keyboard.up(key.slice(1))
+    else await page.keyboard.press(key)
+  }
+  await page.locator('.MessageDialog button:focus').waitFor()
+  expect(await page.locator('#app > input').count()).toBe(1)
+  await page.keyboard.press('Enter')
+  await page.locator('#app > input').waitFor({ state: 'detached' })
+})
+
 test('a date that does not exist changes nothing; the arrow keys choose one', async () => {
   await openFrame()
   const field = page.locator('[data-test=date]')

@@ -1,4 +1,3 @@
-import { timeSinceTyping } from '@/core'
 import { focusableIn, isFocusable, itemInNextRow, rememberRow } from './tab-stops'
 
 export interface FocusMemory {
@@ -43,16 +42,6 @@ const fields =
 /** The element marked for the initial focus. */
 export const autofocusIn = (opened: Element) =>
   opened.querySelector<HTMLElement>(':is([autofocus], [data-autofocus]):not(:disabled)')
-
-const TYPING_PAUSE_MS = 500
-
-/** Focuses the button of a new message once the user has stopped typing: keys meant for a field must not press it. */
-export async function focusAfterTyping(button: HTMLElement) {
-  const frame = document.activeElement
-  for (let rest; (rest = TYPING_PAUSE_MS - timeSinceTyping()) > 0;)
-    await new Promise((resolve) => setTimeout(resolve, rest))
-  if (document.activeElement === frame) button.focus()
-}
 
 /** Focuses the first field of a loaded form, unless the user is busy elsewhere. */
 export function focusForm() {

@@ -28,6 +28,32 @@ export function moveInColumn(event: KeyboardEvent) {
   if (next instanceof HTMLInputElement) next.select()
 }
 
+const PAUSE_AFTER_CHARACTER_MS = 500
+/** The second Enter of a double press comes sooner. */
+const PAUSE_AFTER_ENTER_MS = 250
+let typingEnds = 0
+
+function onKeydown(event: KeyboardEvent) {
+  const { key, code, repeat, timeStamp } = event
+  const isEnter = key === 'Enter' || code === 'Enter'
+  if (isEnter) typingEnds = timeStamp + PAUSE_AFTER_ENTER_MS
+  else if (key.length === 1 || key === 'Process') typingEnds = timeStamp + PAUSE_AFTER_CHARACTER_MS
+  // A held Enter would also press what it has opened. In texts it adds lines.
+  const field = event.composedPath()[0] as HTMLElement
+  if (!isEnter || !repeat || field.matches('textarea') || field.isContentEditable) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+addEventListener('keydown', onKeydown, true)
+
+/** Focuses the button of a new message once the user has stopped typing: keys meant for a field must not press it. */
+export async function focusAfterTyping(button: HTMLElement) {
+  const frame = document.activeElement
+  for (let rest; (rest = typingEnds - performance.now()) > 0;)
+    await new Promise((resolve) => setTimeout(resolve, rest))
+  if (document.activeElement === frame) button.focus()
+}
+
 /** Whether the focus moved elsewhere in the page. The calendar of a date field counts as the field. */
 export const hasFocusLeft = ({ relatedTarget, currentTarget }: FocusEvent) =>
   document.hasFocus() &&
