@@ -8,7 +8,8 @@ import { closeLayer, openLayer } from './layers'
 import { ask } from '../http/ask'
 import { latest } from '../http/latest'
 import { noteClosed } from '../http/operation'
-import { setRouter } from '../page/navigation'
+import { goTo, setRouter } from '../page/navigation'
+import { createPageRouter } from '../page/router'
 import ScreenHost from './ScreenHost.vue'
 import { openedScreens, openScreen, registerScreens } from './screens'
 import { session } from '../session/session'
@@ -92,33 +93,44 @@ function click(work: () => unknown) {
 }
 
 test.each([
-  ['does not open after the user has closed its window', 'by another click', 0],
-  ['opens after its own operation has closed the window', 'itself', 1],
-])('a screen that follows a read %s', async (_, closing, count) => {
+  ['does not open after the user has closed its window', 'close', 'by another click', 0],
+  ['opens after its own operation has closed the window', 'close', 'itself', 1],
+  ['does not open after the user has gone to another page', 'leave', 'by another click', 0],
+  ['opens on the page to which its own operation has led', 'leave', 'itself', 1],
+])('a screen that follows a read %s', async (_, change, by, count) => {
   let respond = () => {}
   fakeServer({
     'GET /thebill/getCmsWithdrawals': () => new Promise((resolve) => (respond = () => resolve({ data: [] }))),
   })
+  const open = { component: {}, meta: { requiresAuth: false } }
+  const router = createPageRouter([
+    { path: '/', name: 'care', ...open },
+    { path: '/order', name: 'order', ...open },
+  ])
+  await router.push('/')
   const host = mount(ScreenHost)
   const frame = openLayer('frame', { escape() {}, dismiss() {} })
-  const close = () => {
+  const act = async () => {
+    if (change === 'leave') return goTo('/order')
     closeLayer(frame)
     noteClosed(frame)
   }
   click(async () => {
     await ask('GET /thebill/getCmsWithdrawals', {}, { silent: true })
-    if (closing === 'itself') close()
+    if (by === 'itself') await act()
     await openScreen('client-picker')
   })
   await flushPromises()
   vi.advanceTimersByTime(500)
-  click(() => closing !== 'itself' && close())
+  click(() => by !== 'itself' && act())
+  await flushPromises()
   vi.advanceTimersByTime(500)
   respond()
   await flushPromises()
   expect(host.findAll('.pick')).toHaveLength(count)
   for (const picker of host.findAll('.cancel')) await picker.trigger('click')
   vi.advanceTimersByTime(500)
+  if (change === 'leave') closeLayer(frame)
 })
 
 test('a screen that is still loading is no reason to ask before a reload', async () => {

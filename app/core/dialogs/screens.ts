@@ -1,7 +1,7 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { $dialog } from './dialog'
 import { openFrames, type Layer } from './layers'
-import { currentOperation, hasLostWindow } from '../http/operation'
+import { currentOperation, isLeftBehind } from '../http/operation'
 import { shownPage } from '../page/navigation'
 import { session } from '../session/session'
 
@@ -90,7 +90,7 @@ const justOpened = new Map<ScreenName, { from?: Layer; answer: Promise<unknown> 
  * Opens a screen. Resolves to the value of its `done` event, or to null if it was closed otherwise. Every event whose
  * name begins with "close" closes it. Props such as `onSaved` listen to its events. Later changes of the props have no
  * effect: pass a reactive object or a function instead. It doesn't open if the user has meanwhile closed the window from
- * which it was requested.
+ * which it was requested, or gone to another page.
  */
 export function openScreen<Name extends ScreenName>(
   name: Name,
@@ -111,7 +111,7 @@ async function show<Result>(name: ScreenName, props: Record<string, unknown>): P
   const operation = currentOperation()
   const component = await loadScreen(name)
   setTimeout(() => justOpened.delete(name), DOUBLE_CLICK_MS)
-  if (!component || session.number !== user || hasLostWindow(operation)) return null
+  if (!component || session.number !== user || isLeftBehind(operation)) return null
   return new Promise((resolve) => {
     const finish = resolve as (result: unknown) => void
     openedScreens.push({ id: nextId++, component, props, page, finish })

@@ -1,5 +1,6 @@
 import { getCurrentInstance, shallowReactive } from 'vue'
 import { openFrames, topLayer, type Layer } from '../dialogs/layers'
+import { shownPage } from '../page/navigation'
 import { session } from '../session/session'
 
 /** What one click or key has started, with all requests that follow from it. */
@@ -14,6 +15,8 @@ export interface Operation {
   user: number
   /** The windows that were open. The operation may lock them. */
   windows: readonly Layer[]
+  /** The page on which it began, or to which it has led. */
+  page: string
   /** `left`: the user works on, and messages become notifications. `canceled`: nothing of it is sent or shown any more. */
   state: 'awaited' | 'left' | 'canceled'
   /** Requests without a response. */
@@ -121,8 +124,9 @@ const closedBy = new WeakMap<Layer, Operation | undefined>()
 /** Remembers which operation has closed a window, or hidden it with its page. */
 export const noteClosed = (window: Layer): void => void closedBy.set(window, current)
 
-/** Another operation has closed the window in which it began. */
-export function hasLostWindow(operation: Operation | undefined): boolean {
+/** The user has meanwhile closed the window in which it began, or gone to another page. */
+export function isLeftBehind(operation: Operation | undefined): boolean {
+  if (operation && operation.page !== shownPage().name) return true
   const window = operation?.windows.findLast(({ kind }) => kind === 'frame')
   if (!window || openFrames().includes(window)) return false
   const closing = closedBy.get(window)
@@ -160,6 +164,7 @@ function begin(event: Event): void {
       waitsSince: 0,
       user: session.number,
       windows: openFrames(),
+      page: shownPage().name,
       state: 'awaited',
       reads: 0,
       writes: 0,

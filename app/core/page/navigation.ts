@@ -1,4 +1,4 @@
-import type { Router } from 'vue-router'
+import type { RouteLocation, Router } from 'vue-router'
 import { isDesktop } from '../environment'
 import { flushUrl } from '../files/deferred-url'
 
@@ -9,10 +9,12 @@ export function setRouter(pageRouter: Router): void {
   router = pageRouter
 }
 
+export const pageName = ({ name, path }: Pick<RouteLocation, 'name' | 'path'>): string => String(name ?? path)
+
 /** `kept`: the page stays alive while others are shown. */
 export function shownPage(): { name: string; kept: boolean } {
   const route = router?.currentRoute.value
-  return { name: String(route?.name ?? route?.path ?? ''), kept: route?.meta.keepAlive === true }
+  return { name: route ? pageName(route) : '', kept: route?.meta.keepAlive === true }
 }
 
 export async function goTo(path: string): Promise<void> {

@@ -9,7 +9,8 @@ import { $dialog } from '../dialogs/dialog'
 import { isDesktop } from '../environment'
 import { deferUrlUpdates } from '../files/deferred-url'
 import { dismissAllLayers } from '../dialogs/layers'
-import { setRouter } from './navigation'
+import { currentOperation } from '../http/operation'
+import { pageName, setRouter } from './navigation'
 import { toaster } from '../dialogs/notify'
 import { consumeAppUpdateNotice } from '../session/app-update'
 import { dismissNoticeOnLoginPage } from '../session/expired'
@@ -44,6 +45,8 @@ export function createPageRouter(routes: RouteRecordRaw[]): Router {
   const updateCheck = consumeAppUpdateNotice()
 
   router.beforeEach(async (to) => {
+    const operation = currentOperation()
+    if (operation) operation.page = pageName(to)
     await updateCheck
     return guard(to, isTokenValid() && !awaitsCompany())
   })
