@@ -39,10 +39,19 @@ async function drag(element: Locator, dx: number, dy: number) {
   await page.mouse.move(x + dx, y + dy, { steps: 4 })
   await page.mouse.up()
 }
+/** Waits until a message has appeared and closed itself. */
+async function passMessage(title: string) {
+  await dialog(title).waitFor()
+  await dialog(title).waitFor({ state: 'hidden' })
+}
 async function save() {
   await press('저장')
-  await dialog('저장 완료').waitFor()
-  await dialog('저장 완료').waitFor({ state: 'hidden' })
+  await passMessage('저장 완료')
+}
+async function upload() {
+  const picture = { name: 'plan.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await page.locator('input[type=file]').setInputFiles(picture)
+  await passMessage('업로드 완료')
 }
 
 test('a plan is drawn with the mouse and saved', async () => {
@@ -67,9 +76,7 @@ test('a plan is drawn with the mouse and saved', async () => {
   await page.locator('.ShapeElement .grip').click()
   await page.keyboard.press('Delete')
   // The background is only removed with its button. Otherwise the plan would still refer to the image.
-  const picture = { name: 'plan.png', mimeType: 'image/png', buffer: await page.screenshot() }
-  await page.locator('input[type=file]').setInputFiles(picture)
-  await dialog('업로드 완료').waitFor({ state: 'hidden' })
+  await upload()
   await page.locator('img.background').click({ button: 'right', position: { x: 5, y: 5 } })
   expect(await page.getByText('삭제', { exact: true }).count()).toBe(0)
   await press('배경 제거')
@@ -167,9 +174,7 @@ test('an unsaved plan survives an expired session, and its image a save by a col
   await page.waitForURL('**/order')
   await openPlan()
   await notice('저장하지 않은 도면을 불러왔습니다').waitFor()
-  const picture = { name: 'plan.png', mimeType: 'image/png', buffer: await page.screenshot() }
-  await page.locator('input[type=file]').setInputFiles(picture)
-  await dialog('업로드 완료').waitFor({ state: 'hidden' })
+  await upload()
   await server.ask('POST /deleteDrawingBackground', {}, 'staff')
   await save()
   expect(stored()).toMatchObject([{ isBackground: true }, { x: 120 }])
