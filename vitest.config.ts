@@ -2,6 +2,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import type { Reporter } from 'vitest/node'
 import page from './vite.config'
 
 /** Keeps tests away from the developer's own user data. */
@@ -10,9 +11,19 @@ const env = { CORVANTA_USER_DATA: join(tmpdir(), `corvanta-tests-${process.pid}`
 /** Images keep their URLs: `vitest related` could not resolve `/icon.png`. */
 const common = { plugins: [vue({ template: { transformAssetUrls: false } })], resolve: page.resolve }
 
+/** Prints why a test needed a second try. */
+const firstTries: Reporter = {
+  onTestCaseResult(test) {
+    const { state, errors = [] } = test.result()
+    if (state === 'passed')
+      for (const { stack } of errors) console.error(`\n${test.fullName}: first try\n${stack}\n`)
+  },
+}
+
 /** `unit` tests take milliseconds. `browser` tests (`*.browser.test.ts` and all of `e2e/`) use a real Chromium. */
 export default defineConfig({
   test: {
+    reporters: ['default', firstTries],
     projects: [
       {
         ...common,

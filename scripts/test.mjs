@@ -13,7 +13,7 @@ const checks = [
 ]
 const tests = [
   ['vitest', 'run', '--project', 'unit'],
-  // Browser tests can time out on a busy machine, so they get a second try. The report names these tests.
+  // Browser tests can time out on a busy machine, so they get a second try. The report says why the first one failed.
   ['vitest', 'run', '--project', 'browser', '--maxWorkers', '3', '--retry', '1'],
 ]
 const some = tests.map((command) => [...command, '--passWithNoTests', ...wanted])
