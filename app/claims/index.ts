@@ -22,5 +22,6 @@ export { askAboutSentClaim, sentStateOf, type SentState } from './run/sent-befor
 export { clientInfoOf, type ClaimOrder, type ClaimRunStep } from './run/claim-task'
 export { storeStage } from './run/stage'
 export { recordPending, unrecordedClaims } from './run/stored-results'
+export { readReturns } from './oxygen/order-claims'
 export { returnedOn } from './oxygen/returns'
 export { countOf } from './oxygen/sides'

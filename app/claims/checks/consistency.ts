@@ -65,11 +65,11 @@ const periodOf = (claim: OxygenClaim, side: Side): Period => [
 
 /** Finds periods that end after the return of their device. */
 export const findUseAfterReturn = (
-  claim: OxygenClaim,
+  claim: Pick<OxygenClaim, 'receipt_type' | 'home_end_date' | 'mobile_end_date'>,
   returnedOn: ClaimValidationContext['returnedOn'] = {},
 ): string[] =>
   sidesOf(claim.receipt_type ?? '').flatMap((side) => {
-    const [[, to], back] = [periodOf(claim, side), returnedOn[side]]
+    const [to, back] = [claim[`${side}_end_date`], returnedOn[side]]
     const days = `${KIND_OF[side]} 사용 종료일(${dayPart(to)})이 기기 회수일(${dayPart(back)})`
     return isAfter(to, back) ? [`${days} 이후입니다`] : []
   })

@@ -1,4 +1,4 @@
-import type { OxygenClaim } from '@bridge/server'
+import type { OxygenClaim, Reply } from '@bridge/server'
 import { ask } from '@/core'
 import { lineOfStored } from '@/core/order/line-sources'
 import { dayOf } from '@/core/text/days'
@@ -6,6 +6,7 @@ import { historyOf, type HistoryEntry } from './history'
 import { claimMonthOf, type OrderFacts } from './next-claim'
 import type { OxygenClaimForm } from './record'
 import { returnedOn } from './returns'
+import type { Side } from './sides'
 import { isBasicRecipient, OXYGEN_PATIENT_TYPES } from './stages'
 
 export interface OrderClaims {
@@ -17,24 +18,33 @@ export interface OrderClaims {
 
 export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
   const claims = await ask('GET /oxygenClaimData/:orderId', { orderId }, { silent: true })
-  const isBack = claims.rentalStatus === 2 || claims.deliveryStatus === 4
-  const collectedOn = isBack ? dayOf(claims.retrievalDate) : ''
-  const partial = (claims.partialReturns ?? []).map(({ kind, returnDate }) => ({
-    productKind: kind,
-    returnDate: dayOf(returnDate),
-  }))
-  const lines = collectedOn || partial.length ? await readLines(orderId) : []
   const type = (claims.recipientCustomerType ?? '').trim()
   return {
     records: claims.data,
     history: historyOf(claims.data, orderId),
     facts: {
-      collectedOn,
+      collectedOn: collectionOf(claims),
       held: claims.deviceTypes ?? [],
-      returnedOn: returnedOn(lines, { whole: collectedOn ? { returnDate: collectedOn } : null, partial }),
+      returnedOn: await readReturns(orderId, claims),
       patientType: (OXYGEN_PATIENT_TYPES as readonly string[]).includes(type) ? type : '',
     },
   }
+}
+
+type ClaimsReply = Reply<'GET /oxygenClaimData/:orderId'>
+
+const collectionOf = ({ rentalStatus, deliveryStatus, retrievalDate }: ClaimsReply) =>
+  rentalStatus === 2 || deliveryStatus === 4 ? dayOf(retrievalDate) : ''
+
+/** See `returnedOn`. Asks the server for the order's lines only if a device was returned. */
+export async function readReturns(orderId: number, claims: ClaimsReply): Promise<Record<Side, string>> {
+  const collectedOn = collectionOf(claims)
+  const partial = (claims.partialReturns ?? []).map(({ kind, returnDate }) => ({
+    productKind: kind,
+    returnDate: dayOf(returnDate),
+  }))
+  const lines = collectedOn || partial.length ? await readLines(orderId) : []
+  return returnedOn(lines, { whole: collectedOn ? { returnDate: collectedOn } : null, partial })
 }
 
 const readLines = async (orderId: number) =>

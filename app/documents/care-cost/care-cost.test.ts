@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { $globalState } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
 import { createClaimPaper, createContract, recipientFields, toServerFields } from './claim-paper'
-import { createRecipientClaim, roundLabel } from './recipient-claim'
+import { createRecipientClaim, describeUnusedDays, readRounds, roundLabel } from './recipient-claim'
 import { createInvoicePdf } from './useTaxInvoices'
 
 const recipient: BasicRecipient = { num: 1, patient_name: '김하늘', order_id: 7 }
@@ -29,6 +29,30 @@ test('periods come from the latest round of each device, or only from a chosen o
   })
   // The devices were returned.
   expect(createRecipientClaim({ ...recipient, receipt_type: '' }, rounds).kind).toBe('mobile')
+})
+
+test('a period that ends after the return of the device is named', async () => {
+  const latest = round(1, {
+    receipt_type: '휴대용',
+    mobile_start_date: '2026-12-01',
+    mobile_end_date: '2026-12-31',
+  })
+  fakeServer({
+    'GET /oxygenClaimData/:orderId': () => ({
+      data: [latest],
+      partialReturns: [{ kind: '휴대용', returnDate: '2026-12-10' }],
+    }),
+    'GET /orderDetail/:id': () => ({
+      order: {},
+      products: [{ name1: '산소발생기', name2: '휴대용', quantity: -1 }],
+    }),
+  })
+  const { known, returnedOn } = await readRounds(recipient)
+  expect(describeUnusedDays(createRecipientClaim(recipient, known), returnedOn)).toContain(
+    '휴대용 사용 종료일(2026-12-31)이 기기 회수일(2026-12-10) 이후입니다.',
+  )
+  const corrected = createRecipientClaim(recipient, [{ ...latest, mobile_end_date: '2026-12-10' }])
+  expect(describeUnusedDays(corrected, returnedOn)).toBeNull()
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
+import { findUseAfterReturn, readReturns } from '@/claims'
 import { ask } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { textOf } from '@/core/text/text'
@@ -23,6 +24,11 @@ interface DeviceUse {
   contractEnd: string
 }
 type Side = 'home' | 'mobile'
+export const KIND_LABELS: Record<RecipientClaim['kind'], string> = {
+  home: '가정용',
+  mobile: '휴대용',
+  both: '동시접수',
+}
 /** Without a claim, the order has some of these fields. */
 type ClaimRow = Partial<OxygenClaim>
 
@@ -38,10 +44,11 @@ const newestBy = (rows: readonly ClaimRow[], day: (row: ClaimRow) => string, oth
   otherwise
 
 function kindOf(row: ClaimRow, { receipt_type }: BasicRecipient, isChosen: boolean): RecipientClaim['kind'] {
-  const kinds: Record<string, RecipientClaim['kind']> = { 동시접수: 'both', 휴대용: 'mobile', 가정용: 'home' }
+  const kinds = ['home', 'mobile', 'both'] as const
   // The recipient's type is that of the devices still rented, so it is empty after their return.
-  const label = (isChosen || !receipt_type) && kinds[textOf(row.receipt_type)]
-  if (label) return label
+  const kind =
+    (isChosen || !receipt_type) && kinds.find((one) => KIND_LABELS[one] === textOf(row.receipt_type))
+  if (kind) return kind
   if (row.home_oxygen_number && row.mobile_oxygen_number) return 'both'
   return receipt_type === '휴대용' ? 'mobile' : 'home'
 }
@@ -86,18 +93,33 @@ export function createRecipientClaim(
   }
 }
 
+type Returns = Partial<Record<Side, string>>
+
 /** Without a claim, `known` contains the order's data of the patient. */
 export async function readRounds({ order_id }: BasicRecipient): Promise<{
   rounds: OxygenClaim[]
   known: ClaimRow[]
+  /** Return dates of the devices. */
+  returnedOn: Returns
 }> {
-  if (!order_id) return { rounds: [], known: [] }
-  const { data, patientInfo } = await ask(
-    'GET /oxygenClaimData/:orderId',
-    { orderId: order_id },
-    { silent: true },
-  )
-  return { rounds: newestFirst(data), known: data.length ? data : patientInfo ? [patientInfo] : [] }
+  if (!order_id) return { rounds: [], known: [], returnedOn: {} }
+  const claims = await ask('GET /oxygenClaimData/:orderId', { orderId: order_id }, { silent: true })
+  const { data, patientInfo } = claims
+  return {
+    rounds: newestFirst(data),
+    known: data.length ? data : patientInfo ? [patientInfo] : [],
+    returnedOn: await readReturns(Number(order_id), claims),
+  }
+}
+
+/** The insurer pays no day after the return of a device. Null if there is none. */
+export function describeUnusedDays(
+  { kind, home, mobile }: RecipientClaim,
+  returnedOn: Returns,
+): string | null {
+  const printed = { receipt_type: KIND_LABELS[kind], home_end_date: home.end, mobile_end_date: mobile.end }
+  const found = findUseAfterReturn(printed, returnedOn)
+  return found.length ? `${found.join(', ')}. 청구의 사용기간을 고친 뒤 출력해주세요.` : null
 }
 
 const count = (value: unknown) => {

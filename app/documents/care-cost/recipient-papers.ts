@@ -4,7 +4,7 @@ import { makePapers, readSignature } from '@/shell/papers'
 import type { IssuedDocument } from '../issuing'
 import { joinPdfs } from '../paper-set'
 import { createClaimPaper, createContract, recipientFields } from './claim-paper'
-import { createRecipientClaim, readRounds } from './recipient-claim'
+import { createRecipientClaim, describeUnusedDays, readRounds } from './recipient-claim'
 import RecipientPapersView, { type RecipientPapers } from './RecipientPapers.vue'
 import { createInvoicePdf, readInvoices } from './useTaxInvoices'
 
@@ -47,7 +47,11 @@ export async function makeRecipientPapers(
   async function prepare(recipient: BasicRecipient): Promise<Prepared | null> {
     const name = nameOf(recipient)
     try {
-      const claim = createRecipientClaim(recipient, (await readRounds(recipient)).known)
+      const { known, returnedOn } = await readRounds(recipient)
+      const claim = createRecipientClaim(recipient, known)
+      const unused = describeUnusedDays(claim, returnedOn)
+      if (unused && (wanted.includes('claim') || wanted.includes('contract')))
+        outcome.notes.push(`${name}: ${unused}`)
       const signature = await readSignature(claim.patient).catch((error) => {
         if (isReported(error)) throw error
         outcome.notes.push(`${name}: 서명을 불러오지 못해 서명 없이 만들었습니다.`)

@@ -28,6 +28,7 @@ export function useRecipient(given: BasicRecipient, on: { read(): void; saved():
   const row: BasicRecipient = { ...given }
   const rounds = shallowRef<OxygenClaim[]>([])
   const known = shallowRef<Partial<OxygenClaim>[]>([])
+  const returnedOn = shallowRef({})
   const institutions = useQuery(async (request) => {
     const { data } = await ask('GET /getBasicRecipientInstitutionHistory', { num: row.num }, request)
     return data
@@ -52,6 +53,7 @@ export function useRecipient(given: BasicRecipient, on: { read(): void; saved():
         const claims = await readRounds(row)
         rounds.value = claims.rounds
         known.value = claims.known
+        returnedOn.value = claims.returnedOn
         on.read()
       }
       return fields
@@ -80,6 +82,7 @@ export function useRecipient(given: BasicRecipient, on: { read(): void; saved():
     row,
     rounds,
     known,
+    returnedOn,
     form,
     institutions,
     institutionKey: computed(() => (form.state ? '' : keyOf(form.fields))),
