@@ -129,28 +129,39 @@ function longestShared(text: string, name: string): number {
   return 0
 }
 
-/** Finds a device by the two names of a product. `item` is "" if only the class matches. */
+/** The device whose name shares the longest piece with the text, else the first one. */
+function closestTo<Device extends { name: string }>(text: string, devices: readonly Device[]) {
+  const [closest] = devices
+    .map((device) => ({ ...device, shared: longestShared(text, device.name) }))
+    .sort((one, other) => other.shared - one.shared)
+  return closest as (Device & { shared: number }) | undefined
+}
+
+/**
+ * Finds a device by the two names of a product's category. `item` is "" if only the class matches. If several devices match,
+ * such as those called "수동휠체어", the product's own name decides.
+ */
 export function matchDeviceFromProductName(
   first: string,
   second: string,
+  product = '',
 ): { deviceClass: string; item: string } | null {
-  const names = [first, second].map(normalizeDeviceText)
+  const [own, ...names] = [product, first, second].map(normalizeDeviceText)
   const given = names.filter(Boolean)
   const fits = (text: string) => (one: { name: string }) => one.name.includes(text) || text.includes(one.name)
   if (given.length === 2) {
     const found = matched.find(fits(names[0]))
-    if (found) return { deviceClass: found.deviceClass, item: found.items.find(fits(names[1]))?.item ?? '' }
+    const item = found && closestTo(own, found.items.filter(fits(names[1])))?.item
+    if (found) return { deviceClass: found.deviceClass, item: item ?? '' }
   }
   for (const text of given) {
-    const found = allItems.find(fits(text))
+    const found = closestTo(own, allItems.filter(fits(text)))
     if (found) return { deviceClass: found.deviceClass, item: found.item }
   }
   for (const text of given) {
     const found = matched.find(fits(text))
     if (found) return { deviceClass: found.deviceClass, item: '' }
   }
-  const [best] = allItems
-    .map((one) => ({ ...one, length: longestShared(names[1], one.name) }))
-    .sort((one, other) => other.length - one.length)
-  return best.length ? { deviceClass: best.deviceClass, item: best.item } : null
+  const best = closestTo(names[1], allItems)
+  return best?.shared ? { deviceClass: best.deviceClass, item: best.item } : null
 }

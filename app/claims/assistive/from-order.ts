@@ -9,7 +9,7 @@ const PRICES = ['buyprice', 'price', 'supplyprice', 'price3', 'price2'] as const
 /** A claim prefilled from an order. The device is the order's first line. */
 export function claimOfOrder(order: StoredOrder, lines: readonly StoredLine[]): AssistiveClaimForm {
   const [line] = lines
-  const device = line && matchDeviceFromProductName(line.name ?? '', line.name1 ?? '')
+  const device = line && matchDeviceFromProductName(line.name ?? '', line.name1 ?? '', line.name3 ?? '')
   const price = PRICES.map((name) => Math.round(Number(line?.[name]))).find((amount) => amount > 0)
   return {
     ...assistiveClaimOfRow({}),
