@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { AMOUNT_TOO_HIGH } from '@/core/text/money'
 import { amountOfLines, issueFields, possibleDuplicates, validateForm } from './issue-rules'
 
 const concentrator = { name: '에버플로', item: { subcategory: '산소발생기' }, quantity: 1, price: 300_000 }
@@ -24,6 +25,7 @@ test('all missing fields are reported at once', () => {
     payitemnm: '항목명을 선택해주세요.',
     payamt: '입금금액은 최소 500원 이상이어야 합니다.',
   })
+  expect(validateForm({ ...form, payamt: 1_012_345_678 }).payamt).toBe(AMOUNT_TOO_HIGH)
 })
 
 const open = {

@@ -1,6 +1,7 @@
 import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
 import { $format, $globalState } from '@/core'
 import { isConcentrator, type ItemNames } from '@/core/order/oxygen-items'
+import { AMOUNT_TOO_HIGH, MAX_WON } from '@/core/text/money'
 import { amountOf, isAccountOf, stateOf } from './record'
 
 /** Fields, checks and requests for opening a virtual account. */
@@ -37,7 +38,7 @@ export const validateForm = ({ cusnm, mobile, payitemnm, payamt }: IssueFields) 
   cusnm: !cusnm.trim() && '고객명을 입력해주세요.',
   mobile: !mobile.trim() && '연락처를 입력해주세요.',
   payitemnm: !payitemnm.trim() && '항목명을 선택해주세요.',
-  payamt: (payamt ?? 0) < MIN_AMOUNT && AMOUNT_TOO_LOW,
+  payamt: (payamt ?? 0) < MIN_AMOUNT ? AMOUNT_TOO_LOW : (payamt ?? 0) > MAX_WON && AMOUNT_TOO_HIGH,
 })
 
 /** The company and the user who sends the account. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { AMOUNT_TOO_HIGH } from '@/core/text/money'
 import { newEntry, rowErrorsOf, totalText, validateDepositEntry, type TypedEntry } from './entry'
 
 const today = '2024-03-05'
@@ -11,6 +12,7 @@ test.each<[string, Partial<TypedEntry>, string]>([
   ['a day without zeros', { paidAt: '2024-3-5' }, '입금일자를 선택해주세요.'],
   ['no amount', { amount: null }, '입금액을 입력해주세요.'],
   ['zero', { amount: 0 }, '입금액은 0보다 큰 숫자여야 합니다.'],
+  ['a pasted telephone number', { amount: 1_012_345_678 }, AMOUNT_TOO_HIGH],
   ['half a won', { amount: 12.5 }, '입금액은 원 단위 정수로 입력해주세요.'],
   ['a memo of 200 letters between blanks', { memo: ` ${'가'.repeat(200)} ` }, ''],
   ['a longer memo', { memo: '가'.repeat(201) }, '메모는 200자 이내로 입력해주세요.'],

@@ -1,5 +1,6 @@
 import type { DepositEntry, DepositFields } from '@bridge/server'
 import { $format } from '@/core'
+import { AMOUNT_TOO_HIGH, MAX_WON } from '@/core/text/money'
 
 export const DEPOSIT_TYPES = ['입금', '출금'] as const
 const DEPOSIT_STATUSES = ['대기', '완료'] as const
@@ -46,7 +47,8 @@ function amountFault(amount: number | null): string {
   const text = String(amount ?? '').trim()
   if (!text) return '입금액을 입력해주세요.'
   if (!Number.isFinite(Number(text)) || Number(text) <= 0) return '입금액은 0보다 큰 숫자여야 합니다.'
-  return Number.isInteger(Number(text)) ? '' : '입금액은 원 단위 정수로 입력해주세요.'
+  if (!Number.isInteger(Number(text))) return '입금액은 원 단위 정수로 입력해주세요.'
+  return Number(text) > MAX_WON ? AMOUNT_TOO_HIGH : ''
 }
 
 function dayFault(day: string, today: string): string {

@@ -2,14 +2,18 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { $dialog, type FormBody } from '@/core'
+import { $dialog, lateWrites, type FormBody } from '@/core'
+import { AMOUNT_TOO_HIGH } from '@/core/text/money'
 import { fakeServer, networkError } from '@/testing/fake-server'
 import { createOrder, type OrderEvents } from '../record/stored-order'
 import { entriesOf } from './payment-entry'
 import PaymentForm from './PaymentForm.vue'
 import { usePayments } from './usePayments'
 
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+})
 
 test('a payment is stored once if its response is lost and the user enters it again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -77,10 +81,34 @@ test.each<
   expect([question.mock.calls.length, stored.length - 1, isOver]).toEqual(expected)
 })
 
+test('an equal payment that a colleague saves at the same moment is asked about later', async () => {
+  const received = { paymentAmount: 30_000, paymentDate: '2027-01-01', memo: null }
+  const stored: object[] = []
+  vi.spyOn($dialog, 'form').mockImplementation(async (_form, _props, { store }) => {
+    await store!(received as never)
+    return null
+  })
+  fakeServer({
+    'GET /getPaymentHistory/:orderId': () => ({ data: [...stored] }),
+    'POST /savePaymentHistory': (input) => {
+      // The colleague's next payment has another amount.
+      const theirs = stored.length ? { ...input, paymentAmount: 1 } : input
+      stored.push({ ...theirs, id: stored.length + 1 }, { ...input, id: stored.length + 2 })
+    },
+  })
+  const payments = effectScope().run(() => usePayments(createOrder(7, {}, { isOrder: true })))!
+  await payments.choose('현금')
+  expect(lateWrites.all()).toMatchObject([{ kind: 'entries', list: 'order', orderId: 7, before: [] }])
+  localStorage.clear()
+  await payments.choose('현금')
+  expect(lateWrites.all()).toEqual([])
+})
+
 test.each([
   ['-5000', '결제 금액을 입력해주세요'],
   ['12.5', '결제 금액을 입력해주세요'],
   ['0', '결제 금액을 입력해주세요'],
+  ['010-1234-5678', AMOUNT_TOO_HIGH],
   ['5000', undefined],
 ])('a received amount of "%s" is an error: %s', async (typed, message) => {
   const form = mount(PaymentForm, { props: { method: '현금' } })
