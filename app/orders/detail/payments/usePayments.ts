@@ -11,6 +11,7 @@ import {
   fingerprintOf,
   isOutcomeUnknown,
   isReported,
+  lateWrites,
   markOfEntry,
   pendingWrites,
   showFailure,
@@ -120,13 +121,16 @@ export function usePayments(order: StoredOrderState) {
     const title = '결제 이력 저장 실패'
     const on = 'POST /savePaymentHistory'
     const payment = { ...received, paymentType, paymentStatus: '납부', orderId: order.id }
+    let known = shown
+    const findSame = () =>
+      state.entries.filter((one) => !known.includes(one.id) && contentOf(one) === contentOf(payment))
     // The user's own payment of an earlier attempt is recognised without a question.
     if (!pendingWrites.getNote(fingerprintOf(companyKey(), on, payment))) {
       await load()
-      const isSame = (one: OrderPayment) => contentOf(one) === contentOf(payment)
-      const found = state.entries.filter((one) => !shown.includes(one.id) && isSame(one))
+      const found = findSame()
       const answer = found.length ? await askWhetherSame(found.map(factsOf)) : 'more'
       if (answer !== 'more') return answer === 'same'
+      known = state.entries.map(({ id }) => id)
     }
     try {
       await ask(on, payment, options)
@@ -139,6 +143,8 @@ export function usePayments(order: StoredOrderState) {
       await $dialog.alert('warning', title, $getErrorMessage(error, fallback))
     }
     await load()
+    // A colleague has saved an equal one at the same moment. The user is asked some minutes later.
+    if (findSame().length > 1) lateWrites.add(on, payment, known)
     return true
   }
 
