@@ -127,6 +127,26 @@ test('a search box gets the scanned letters in Hangul mode, too', () => {
   expect(search.value).toBe('OXY-0007')
 })
 
+test('characters select an option of a list only if a person types them', () => {
+  const options = ['전체', '2027년', '2026년', '10개'].map((text) => `<option>${text}</option>`)
+  document.body.innerHTML = `<select>${options.join('')}</select>`
+  const list = document.querySelector('select')!
+  const changed = vi.fn()
+  list.addEventListener('change', changed)
+  for (const end of ['Enter', '']) {
+    expect(scan('2026123456', list, end)).toBe(false)
+    vi.advanceTimersByTime(400)
+  }
+  expect([list.value, changed.mock.calls.length]).toEqual(['전체', 0])
+  const values = [...'2026', '', '1', '', '2'].map((key) => {
+    scan('', list, key)
+    vi.advanceTimersByTime(key ? 150 : 400)
+    return list.value
+  })
+  expect(values).toEqual(['2027년', '2027년', '2027년', '2026년', '2026년', '10개', '10개', '2027년'])
+  expect([scan('', list, ' '), scan('', list)]).toEqual([true, true])
+})
+
 test('keys at the speed of a person reach their button', () => {
   const button = document.querySelector('button')!
   const kept = ['O', 'X', 'Y', ' ', 'Enter'].map((key) => {

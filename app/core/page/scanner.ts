@@ -137,6 +137,21 @@ function write(field: TextField | HTMLSelectElement, text: string) {
   field.dispatchEvent(new Event(isTextField(field) ? 'input' : 'change', { bubbles: true }))
 }
 
+/**
+ * Does what the browser would do at once: selects the next option that starts with the typed characters. The first
+ * character of a scan must not change a list, because some lists save or load on each change.
+ */
+function selectTyped(list: HTMLSelectElement) {
+  if (!burst || burst.quick || burst.target !== list) return
+  const text = burst.code.toLowerCase()
+  const at = list.selectedIndex + (text.length === 1 ? 1 : 0)
+  const options = [...list.options]
+  const found = [...options.slice(at), ...options.slice(0, at)].find(
+    (option) => !option.disabled && option.text.trim().toLowerCase().startsWith(text),
+  )
+  if (found) write(list, found.value)
+}
+
 /** Only the last entry is active; null settings pause scanning. Removing it activates the one before. */
 const attached: { settings: Required<ScannerSettings> | null }[] = []
 function activeSettings() {
@@ -196,6 +211,12 @@ function onKeydown(event: KeyboardEvent) {
   const takesScans = field.closest('[data-takes-scans]')
   const isReplaced = takesScans || field.role === 'searchbox'
   clearTimeout(fieldTimer)
+  // The space bar opens the list.
+  if (field instanceof HTMLSelectElement && isCharacter(event) && (event.key !== ' ' || burst?.quick)) {
+    event.preventDefault()
+    fieldTimer = setTimeout(selectTyped, QUIET_MS, field)
+    return
+  }
   // Some scanners send no Enter.
   if (burst && isReplaced && isScan(burst)) fieldTimer = setTimeout(write, QUIET_MS, field, burst.code)
   if (!scan) return
