@@ -106,11 +106,14 @@ test.each(cases)(
     }
     add(earlier)
     const program = await start()
+    let shown = 0
+    addEventListener('background-work-done', () => (shown = rows.length), { once: true })
     expect([await send(on, input), await send(on, input)]).toEqual([false, true])
     late.forEach((execute) => execute())
     expect([rows.length, confirm.mock.calls.length]).toEqual([1 + 2 * left, 0])
     await vi.advanceTimersByTimeAsync(5 * MINUTE)
-    expect([rows.length, rows[0].memo, end.slice(0, 7), confirm.mock.calls.length]).toEqual([
+    expect([rows.length, shown, rows[0].memo, end.slice(0, 7), confirm.mock.calls.length]).toEqual([
+      1 + left,
       1 + left,
       earlier.memo,
       on === 'POST /extendRental' ? '2026-04' : '2026-03',

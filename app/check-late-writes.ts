@@ -5,6 +5,7 @@ import {
   ask,
   dialogInfoBox,
   dialogParagraph,
+  emitPageEvent,
   entryOfDeposit,
   entryOfPayment,
   escapeHtml,
@@ -127,6 +128,8 @@ export default defineComponent({
         try {
           const isAsked = age < MAX_AGE_MS && (await check(write))
           checked.add(id)
+          // In a list that still shows both entries, the user might delete the other one.
+          if (isAsked) emitPageEvent('background-work-done')
           if (isAsked || write.at < startedAt) lateWrites.remove(write)
         } catch (error) {
           console.error('늦게 처리된 요청 확인 실패:', (error as Error).message)

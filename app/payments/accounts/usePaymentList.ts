@@ -1,5 +1,5 @@
 import { reactive, shallowRef } from 'vue'
-import { coalesce, type EditRequest } from '@/core'
+import { coalesce, onPageEvents, type EditRequest } from '@/core'
 import type { AccountPayment } from './account-payments'
 import { savePaymentMemo } from './payment-memo'
 import type { AccountHolder } from './record'
@@ -38,6 +38,8 @@ export function usePaymentList<Entry extends { memo?: string | null }>(source: P
       list.failed = true
     }
   }
+
+  onPageEvents({ 'background-work-done': load })
 
   async function reload(): Promise<void> {
     await load()

@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { $dialog, lateWrites, type FormBody } from '@/core'
+import { $dialog, emitPageEvent, lateWrites, type FormBody } from '@/core'
 import { AMOUNT_TOO_HIGH } from '@/core/text/money'
 import { fakeServer, networkError } from '@/testing/fake-server'
 import { createOrder, type OrderEvents } from '../record/stored-order'
@@ -102,6 +102,10 @@ test('an equal payment that a colleague saves at the same moment is asked about 
   localStorage.clear()
   await payments.choose('현금')
   expect(lateWrites.all()).toEqual([])
+  // The answer deletes one of them.
+  stored.splice(1)
+  emitPageEvent('background-work-done')
+  await vi.waitFor(() => expect(payments.entries).toHaveLength(1))
 })
 
 test.each([
