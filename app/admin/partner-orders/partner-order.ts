@@ -27,4 +27,4 @@ export const addressText = ({ address, addressdetail }: PartnerOrder): string =>
 export const amountText = (won: unknown): string =>
   won === null || won === undefined || won === '' || Number.isNaN(Number(won))
     ? '-'
-    : `${$format.price(Number(won))}원`
+    : $format.won(Number(won))

@@ -9,7 +9,7 @@ export function shortWon(value: unknown): string {
   const won = numberOf(value)
   if (won >= 100_000_000) return `${(Math.round(won / 10_000_000) / 10).toFixed(1)}억`
   if (won >= 10_000) return `${$format.price(Math.round(won / 10_000))}만원`
-  return `${$format.price(won)}원`
+  return $format.won(won)
 }
 
 /** For chart axes: "1.5만" */

@@ -102,7 +102,7 @@ export function formatKstDateTime(value: string | Date | null | undefined): stri
 
 export function formatClaimAmount(value: string | number): string {
   const won = amountOf(value)
-  return won === null ? String(value).trim() || '-' : `${$format.price(won)}원`
+  return won === null ? String(value).trim() || '-' : $format.won(won)
 }
 
 type StatusFilter = 'all' | 'pending' | 'approved' | 'rejected' | 'unavailable'

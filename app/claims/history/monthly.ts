@@ -101,11 +101,9 @@ export const yearTotal = (months: readonly MonthSum[]): MonthSum => ({
   count: sum(months, 'count'),
 })
 
-export const fullAmount = (won: number): string => `${$format.price(won)}원`
-
 /** 123456 → "12.3만", 12345678 → "1,235만" */
 export function shortAmount(won: number): string {
-  if (won < 10_000) return fullAmount(won)
+  if (won < 10_000) return $format.won(won)
   const maximumFractionDigits = won < 10_000_000 ? 1 : 0
   return `${(won / 10_000).toLocaleString('ko-KR', { maximumFractionDigits })}만`
 }
@@ -119,5 +117,5 @@ export function changeText(change: number): string {
 /** The change from the year before, as text. */
 export function comparison({ previous, change }: Pick<MonthDetail, 'previous' | 'change'>): string {
   if (previous === null) return '전년 내역 없음'
-  return change === null ? `${fullAmount(previous)} (비교 불가)` : changeText(change)
+  return change === null ? `${$format.won(previous)} (비교 불가)` : changeText(change)
 }

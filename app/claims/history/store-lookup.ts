@@ -123,7 +123,7 @@ async function storeMonthlyAmounts(lookup: Lookup, result: CrawlResult): Promise
     $notify('warning', `${title} 완료 (저장 실패)`, mismatch)
     return null
   }
-  const found = `지급처리 ${$format.price(totalCount)}건 · ${$format.price(totalAmount)}원`
+  const found = `지급처리 ${$format.price(totalCount)}건 · ${$format.won(totalAmount)}`
   const fault = await saveErrorOf(async () => {
     if (monthlyAmounts.length)
       await ask('POST /saveMonthlyNhisAmount', { year, monthlyAmounts }, { silent: true })

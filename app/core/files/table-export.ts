@@ -52,7 +52,7 @@ export function tableHtml({ name, title = name, facts = [], columns, rows }: Exp
     columns.map(({ isAmount }, index) => {
       const value = row[index] ?? ''
       return isAmount && value !== ''
-        ? `<td class="amount">${$format.price(value)}원</td>`
+        ? `<td class="amount">${$format.won(value)}</td>`
         : `<td>${escapeHtml(value)}</td>`
     })
   const none = `<tr><td class="none" colspan="${columns.length}">표시할 내역이 없습니다</td></tr>`

@@ -265,9 +265,9 @@ async function confirmRun(rows: readonly BulkRow[], { kind, settings }: Run): Pr
 /** Asks about amounts that were computed from the rent in the order. */
 async function confirmOwnRents(rows: readonly BulkRow[]): Promise<boolean> {
   const lines = rows.flatMap((row) => {
-    const rents = ownRentsOf(row).map((rent) => `${$format.price(rent)}원`)
+    const rents = ownRentsOf(row).map($format.won)
     return rents.length
-      ? escapeHtml(`${row.claim.name}: ${$format.price(amountsOf(row).total)}원 (대여료 ${rents.join(', ')})`)
+      ? escapeHtml(`${row.claim.name}: ${$format.won(amountsOf(row).total)} (대여료 ${rents.join(', ')})`)
       : []
   })
   if (!lines.length) return true

@@ -12,7 +12,7 @@ export interface Detail {
 /** Values of the form, for fields that the relay doesn't return. */
 type Known = Partial<Record<string, string>>
 
-const won = (value: unknown) => `${$format.price(amountOf(value) ?? 0)}원`
+const won = (value: unknown) => $format.won(amountOf(value) ?? 0)
 const pairs = (list: [label: string, value: unknown][]): Detail[] =>
   list.map(([label, value]) => ({ label, value: String(value || '-') }))
 

@@ -37,7 +37,7 @@ const COLUMNS = {
 const REPORTED =
   '발행 취소한 세금계산서가 국세청에는 그대로 남아 있습니다. 고칠 때는 팝빌 문서함의 [수정발행]을 쓰세요.'
 const factsOf = (date: string, amount: number) =>
-  [date, amount && `${$format.price(amount)}원`].filter(Boolean).join(', ')
+  [date, amount && $format.won(amount)].filter(Boolean).join(', ')
 
 async function documentsOfClaim(of: DocumentOwner, claim: ClaimRow, kind: Kind) {
   const text = (column: string) => String(claim[column] ?? '').trim()

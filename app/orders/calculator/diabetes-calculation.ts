@@ -63,8 +63,7 @@ export interface SharesRow extends Shares {
   qtyDesc: string
 }
 
-const priced = (quantity: number, unit: string, price: number) =>
-  `${quantity}${unit} × ${$format.price(price)}원`
+const priced = (quantity: number, unit: string, price: number) => `${quantity}${unit} × ${$format.won(price)}`
 
 export function consumableShares(lines: CalculatorLine[], capTotal: number): SharesRow[] {
   const shares = spreadCap(lines.map(purchaseTotal), capTotal)

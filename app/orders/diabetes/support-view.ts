@@ -61,7 +61,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
           .map((line) => ({
             line,
             name: line.item.name,
-            qtyDesc: `${line.quantity}${line.item.isBox ? '박스' : '개'} × ${$format.price(line.price)}원`,
+            qtyDesc: `${line.quantity}${line.item.isBox ? '박스' : '개'} × ${$format.won(line.price)}`,
             itemTotal: lineTotal(line),
           }))
       : []

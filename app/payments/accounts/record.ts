@@ -151,7 +151,7 @@ export function accountText(row: VirtualAccountRecord): string {
     ['가상계좌번호', row.VANO],
     ['입금가능기간', `${row.RCPSTARTDT ?? ''} ~ ${row.RCPENDDT ?? ''}`],
     ['항목명', row.PAYITEMNM],
-    ['입금금액', amount ? `${$format.price(amount)}원` : ''],
+    ['입금금액', amount ? $format.won(amount) : ''],
     ['입금여부', stateOf(row)],
     ['비고', row.txt],
   ]

@@ -30,7 +30,7 @@ const tableOf = (rows: readonly VirtualAccountRecord[]) =>
       dayOf(row.PAYMASDT),
       row.PAYITEMNM,
       row.VANO,
-      `${$format.price(amountOf(row))}원`,
+      $format.won(amountOf(row)),
       stateOf(row),
     ]),
     ['등록일', '항목명', '가상계좌번호', '금액', '입금여부'],

@@ -36,7 +36,7 @@ async function store(id: string, work: () => Promise<unknown>): Promise<boolean>
       const answer = await $dialog.confirm({
         kind: 'error',
         title: '결제 이력 저장 실패',
-        text: `가상계좌(${$format.price(pending.payment.paymentAmount)}원)는 발송되었지만 결제 이력에 ${end}.\n${failureReason(error, '')}`,
+        text: `가상계좌(${$format.won(pending.payment.paymentAmount)})는 발송되었지만 결제 이력에 ${end}.\n${failureReason(error, '')}`,
         ok: '다시 저장',
         cancel: '나중에',
       })

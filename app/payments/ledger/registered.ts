@@ -21,7 +21,7 @@ export const entryFacts = (entry: DepositEntry): string[] => [
   entry.paidAt,
   depositStatusText(entry),
   entry.method,
-  `${$format.price(entry.amount)}원`,
+  $format.won(entry.amount),
   entry.memo,
 ]
 

@@ -155,7 +155,7 @@ export function useCmsMembers() {
     const { member_id: memberId, member_name } = member
     await loadWithdrawals()
     const pending = (withdrawalsOf(member)?.pending ?? []).map(({ withdraw_date, req_amt, statusText }) =>
-      [toDashDate(withdraw_date), `${$format.price(req_amt)}원`, statusText].filter(Boolean).join(' · '),
+      [toDashDate(withdraw_date), $format.won(req_amt), statusText].filter(Boolean).join(' · '),
     )
     const answer = await $dialog.confirm({
       kind: 'warning',

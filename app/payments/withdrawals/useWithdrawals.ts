@@ -75,7 +75,7 @@ export function useWithdrawals() {
     messageNo: message_no,
   })
   const amountOf = ({ member_name, req_amt }: CmsWithdrawal) =>
-    `${escapeHtml(member_name)}의 ${$format.price(req_amt)}원`
+    `${escapeHtml(member_name)}의 ${$format.won(req_amt)}`
 
   async function confirm(title: string, ok: string, ...html: string[]) {
     if (!(await mayReachBank())) return false

@@ -60,9 +60,7 @@ function twinsOf(
 ): string[] {
   const ids = idsOf(memberId, members)
   const words = (id: string, day: string, amount: number, state: string) =>
-    [day, `${$format.price(amount)}원`, state, id !== memberId && `이전 회원 ID ${id}`]
-      .filter(Boolean)
-      .join(' · ')
+    [day, $format.won(amount), state, id !== memberId && `이전 회원 ID ${id}`].filter(Boolean).join(' · ')
   return [
     ...listed
       .filter((one) => ids.includes(one.member_id) && takesMoney(one))

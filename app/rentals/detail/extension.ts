@@ -42,7 +42,7 @@ async function moveEnd(
     const fault = extensionError(now)
     if (fault) throw new RefusedPayload(fault)
     if (current !== seen) {
-      const unpaid = `${payment.paymentType} ${$format.price(payment.paymentAmount)}원 결제도 저장하지 않았습니다.`
+      const unpaid = `${payment.paymentType} ${$format.won(payment.paymentAmount)} 결제도 저장하지 않았습니다.`
       const text = `대여 종료일이 이미 ${current || '없음'}(으)로 바뀌어 연장하지 않았습니다.\n${unpaid}`
       throw new RefusedPayload(text)
     }

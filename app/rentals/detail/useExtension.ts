@@ -132,7 +132,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     await reload(end)
     const facts: [string, string][] = [
       ['결제 수단:', type],
-      ['결제 금액:', `${$format.price(amount)}원`],
+      ['결제 금액:', $format.won(amount)],
       ['연장 기간:', period],
       ['연장 후 종료일:', end],
     ]
@@ -151,7 +151,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
   async function reportDuplicates(entries: readonly RentalHistoryEntry[]) {
     const payments = entries.map((entry) => {
       const { payment_type, memo } = entry
-      const paid = payment_type ? `${payment_type} ${$format.price(amountOf(entry))}원` : '결제 없음'
+      const paid = payment_type ? `${payment_type} ${$format.won(amountOf(entry))}` : '결제 없음'
       const period = /종료일이 (.+) 연장되어/.exec(memo ?? '')?.[1]
       return escapeHtml(`${paid} · ${period} (${extendedTo(memo)}까지)`)
     })
@@ -203,4 +203,4 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
 }
 
 export const describePayment = ({ paymentType, paymentAmount }: Payment): string =>
-  `${paymentType} ${$format.price(paymentAmount)}원`
+  `${paymentType} ${$format.won(paymentAmount)}`

@@ -10,7 +10,7 @@ const factsOf = (rows: [label: string, value: unknown, wide?: 'wide'][]): Facts 
   rows.map(([label, value, wide]) => ({ label, value: String(value ?? '').trim() || '-', wide: !!wide }))
 
 export const won = (amount: unknown): string =>
-  Number(amount) ? `${$format.price(Math.round(Number(amount)))}원` : '-'
+  Number(amount) ? $format.won(Math.round(Number(amount))) : '-'
 
 /** "윤해솔 (48213)" */
 const withNumber = (name?: string | null, number?: string | null) =>

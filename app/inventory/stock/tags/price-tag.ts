@@ -14,7 +14,7 @@ export function priceTagOf(item: ListedItem): PriceTag {
   return {
     title: name3 ?? '',
     option: [options?.color?.[0] || color, options?.size?.[0] || size].filter(Boolean).join(' / '),
-    price: `${$format.price(sale > 0 ? sale : parseWon(price2))}원`,
+    price: $format.won(sale > 0 ? sale : parseWon(price2)),
     code: '',
     picture: pictureOf(item),
   }

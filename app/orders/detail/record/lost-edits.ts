@@ -24,7 +24,7 @@ export const contentOf = (fields: OrderFields, lines: readonly OrderLine[]): Ord
 })
 
 const lineTexts = (lines: readonly OrderLine[]) =>
-  lines.map(({ item, quantity, price }) => `${item.name} ${quantity}개 ${$format.price(price)}원`)
+  lines.map(({ item, quantity, price }) => `${item.name} ${quantity}개 ${$format.won(price)}`)
 
 interface Saved {
   id: number
