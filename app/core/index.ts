@@ -1,4 +1,4 @@
-/** The API for all screens. `layers`, `zoom`, `router` and `plugin` are for `shell`. */
+/** What most screens need. Import the rest from its own module, such as `@/core/text/days`. */
 export { resumableJob, type ResumableJob } from './http/resumable-job'
 export { searchAddress } from './address-search'
 export { $apiUrls, getEnvironmentConfig, getKakaoRedirectUri } from './http/api-urls'
@@ -54,7 +54,6 @@ export {
   isAlike,
   listConflicts,
   mergeEdits,
-  resolveConflicts,
   saveCompared,
   type Conflict,
 } from './http/merge-edits'
@@ -70,7 +69,6 @@ export {
   birthDateFromResidentNumber,
   compactResidentNumber,
   joinAddress,
-  residentNumberOf,
   shortAddress,
 } from './text/person'
 export { $notify, $toast } from './dialogs/notify'

@@ -2,8 +2,6 @@ import { shallowReactive } from 'vue'
 
 /** The `z-index` of everything above the page, from bottom to top. */
 export const LEVELS = {
-  pageMenu: 20,
-  sidebar: 50,
   /** Below frames: the round corner buttons must not cover a dialog's buttons. */
   floatingPanel: 90,
   frame: 100,

@@ -261,5 +261,4 @@ export const barcodeScannerDetector = {
     }),
   /** Ignores scans, for instance while a dialog is open. */
   pause: (): (() => void) => push(null),
-  isAttached: () => attached.some(({ settings }) => settings !== null),
 }

@@ -1,7 +1,7 @@
 import { saveText, type StoredText } from '@/core'
 import { withAccountOf } from './account-payments'
 
-export type StoredMemo = Omit<StoredText, 'title'>
+type StoredMemo = Omit<StoredText, 'title'>
 
 /**
  * Saves the memo of a payment after comparing it with the stored one. If the payment's virtual account has been identified since

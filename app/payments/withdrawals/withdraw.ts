@@ -42,7 +42,7 @@ const isDue = ({ status }: CmsWithdrawal) => [0, 1].includes(Number(status))
 const DELETED = '출금 후 이력 삭제'
 
 /** The member's ID, and those under which the same person paid from the same account before. */
-export function idsOf(memberId: string, members: readonly CmsMember[]): string[] {
+function idsOf(memberId: string, members: readonly CmsMember[]): string[] {
   const payerOf = ({ account_no, id_no }: CmsMember) => [account_no, id_no].map((text) => digitsOf(text))
   const member = members.find((one) => one.member_id === memberId)
   const payer = member ? payerOf(member) : []

@@ -101,6 +101,10 @@ async function open() {
   await flushPromises()
   return { ...page, close: () => scope.stop() }
 }
+
+const sent = (on: string) => asked.filter(([path]) => path === on).length
+const titles = () => vi.mocked($dialog.alert).mock.calls.map(([, title]) => title)
+
 test('an invalid number of days is refused, and only one change runs at a time', async () => {
   const { order, extension } = await open()
   await extension.extend(999_999_999_999)
@@ -108,9 +112,6 @@ test('an invalid number of days is refused, and only one change runs at a time',
   await Promise.all([extension.extend(10), extension.extend(10), order.save()])
   expect([sent('POST /updateRental/:orderId'), stored.rental_end]).toEqual([1, '2026-02-10'])
 })
-
-const sent = (on: string) => asked.filter(([path]) => path === on).length
-const titles = () => vi.mocked($dialog.alert).mock.calls.map(([, title]) => title)
 
 test.each<[string, typeof trouble, [end: string, notes: number]]>([
   ['all goes well', {}, ['2026-03-02', 1]],
