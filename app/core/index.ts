@@ -65,12 +65,7 @@ export {
 } from './dialogs/message-centre'
 export { percentOf, wonDigits } from './text/money'
 export { goTo } from './page/navigation'
-export {
-  birthDateFromResidentNumber,
-  compactResidentNumber,
-  joinAddress,
-  shortAddress,
-} from './text/person'
+export { birthDateFromResidentNumber, compactResidentNumber, joinAddress, shortAddress } from './text/person'
 export { $notify, $toast } from './dialogs/notify'
 export { afterPaint } from './page/after-paint'
 export { retryTogether } from './http/recovery'

@@ -54,9 +54,10 @@ describe('earlier diabetes orders', () => {
       ...others,
       order(5),
       order(7),
-      order(6, { orderdate: '2026-02-01' }),
+      order(6, { orderdate: '2026-01-31T15:00:00.000Z' }),
     ])
     expect(found.map(({ num }) => num)).toEqual([6, 7, 5])
+    expect(found[0].orderdate).toBe('2026-02-01')
     expect(found[1]).toMatchObject({ orderdate: '2026-01-05', summary: '검사지 외 1건' })
     expect(
       earlierOrdersOf(

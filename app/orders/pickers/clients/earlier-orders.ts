@@ -1,6 +1,7 @@
 import type { DiabetesClaim, OrderListRow, StoredLine } from '@bridge/server'
 import { commaList } from '@/core/order/comma-list'
 import { numberOf, textOf } from '@/core/order/order-record'
+import { dayOf } from '@/core/text/days'
 import type { PickedClient, PreviousOrderParts } from '../picked'
 
 /** One earlier diabetes order of a client. */
@@ -43,7 +44,7 @@ export function earlierOrdersOf(client: PickedClient, rows: OrderListRow[]): Pre
     )
     .map((row) => ({
       num: row.num,
-      orderdate: textOf(row.orderdate).slice(0, 10),
+      orderdate: dayOf(row.orderdate),
       summary: summaryOf(row),
       claim_display_status: textOf(row.claim_display_status),
     }))
