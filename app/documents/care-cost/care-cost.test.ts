@@ -37,11 +37,14 @@ test('a period that ends after the return of the device is named', async () => {
     mobile_start_date: '2026-12-01',
     mobile_end_date: '2026-12-31',
   })
-  fakeServer({
+  const claims = {
     'GET /oxygenClaimData/:orderId': () => ({
       data: [latest],
       partialReturns: [{ kind: '휴대용', returnDate: '2026-12-10' }],
     }),
+  }
+  fakeServer({
+    ...claims,
     'GET /orderDetail/:id': () => ({
       order: {},
       products: [{ name1: '산소발생기', name2: '휴대용', quantity: -1 }],
@@ -53,6 +56,10 @@ test('a period that ends after the return of the device is named', async () => {
   )
   const corrected = createRecipientClaim(recipient, [{ ...latest, mobile_end_date: '2026-12-10' }])
   expect(describeUnusedDays(corrected, returnedOn)).toBeNull()
+
+  // The claims of a deleted order can still be printed.
+  fakeServer(claims)
+  expect(await readRounds(recipient)).toMatchObject({ rounds: [latest], returnedOn: null })
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import type { BasicRecipient, OxygenClaim } from '@bridge/server'
 import { findUseAfterReturn, readReturns } from '@/claims'
-import { ask } from '@/core'
+import { ask, isReported } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { textOf } from '@/core/text/text'
 
@@ -93,14 +93,14 @@ export function createRecipientClaim(
   }
 }
 
-type Returns = Partial<Record<Side, string>>
+export type ReturnDates = Partial<Record<Side, string>>
 
 /** Without a claim, `known` contains the order's data of the patient. */
 export async function readRounds({ order_id }: BasicRecipient): Promise<{
   rounds: OxygenClaim[]
   known: ClaimRow[]
-  /** Return dates of the devices. */
-  returnedOn: Returns
+  /** Return dates of the devices; null if they could not be read, for instance because the order was deleted. */
+  returnedOn: ReturnDates | null
 }> {
   if (!order_id) return { rounds: [], known: [], returnedOn: {} }
   const claims = await ask('GET /oxygenClaimData/:orderId', { orderId: order_id }, { silent: true })
@@ -108,15 +108,19 @@ export async function readRounds({ order_id }: BasicRecipient): Promise<{
   return {
     rounds: newestFirst(data),
     known: data.length ? data : patientInfo ? [patientInfo] : [],
-    returnedOn: await readReturns(Number(order_id), claims),
+    returnedOn: await readReturns(Number(order_id), claims).catch((error) => {
+      if (isReported(error)) throw error
+      return null
+    }),
   }
 }
 
-/** The insurer pays no day after the return of a device. Null if there is none. */
+/** A warning about days after the return of a device, which the insurer does not pay; null if there are none. */
 export function describeUnusedDays(
   { kind, home, mobile }: RecipientClaim,
-  returnedOn: Returns,
+  returnedOn: ReturnDates | null,
 ): string | null {
+  if (!returnedOn) return '기기 회수일을 읽지 못했습니다. 청구의 사용기간을 확인해주세요.'
   const printed = { receipt_type: KIND_LABELS[kind], home_end_date: home.end, mobile_end_date: mobile.end }
   const found = findUseAfterReturn(printed, returnedOn)
   return found.length ? `${found.join(', ')}. 청구의 사용기간을 고친 뒤 출력해주세요.` : null

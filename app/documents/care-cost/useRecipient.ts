@@ -5,7 +5,7 @@ import { textOf } from '@/core/text/text'
 import { useForm, useQuery } from '@/shell/ui'
 import { recipientFields, toServerFields, type RecipientFields } from './claim-paper'
 import { VISITS } from './claim-texts'
-import { readRounds } from './recipient-claim'
+import { readRounds, type ReturnDates } from './recipient-claim'
 
 export interface Institution {
   key: string
@@ -28,7 +28,7 @@ export function useRecipient(given: BasicRecipient, on: { read(): void; saved():
   const row: BasicRecipient = { ...given }
   const rounds = shallowRef<OxygenClaim[]>([])
   const known = shallowRef<Partial<OxygenClaim>[]>([])
-  const returnedOn = shallowRef({})
+  const returnedOn = shallowRef<ReturnDates | null>({})
   const institutions = useQuery(async (request) => {
     const { data } = await ask('GET /getBasicRecipientInstitutionHistory', { num: row.num }, request)
     return data
