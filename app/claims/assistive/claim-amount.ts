@@ -1,5 +1,6 @@
 import { decimalOf } from '@bridge/imports/numbers'
 import { percentOf } from '@/core'
+import { paysNoShare } from '@/core/order/insured-share'
 import { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './support-amounts'
 
 export const MISSING_DEVICE_NAME_LABEL = '보조기기 명칭'
@@ -30,8 +31,7 @@ export const unsignedAmount = (value: unknown): number => Math.abs(decimalOf(val
 const parseOptionalAmount = (value: unknown): number | null =>
   value === null || value === undefined || value === '' ? null : unsignedAmount(value)
 
-const assistiveInsurerRate = (patientType: unknown): 1 | 0.9 =>
-  ['기초', '의료급여', '차상위'].includes(String(patientType)) ? 1 : 0.9
+const assistiveInsurerRate = (patientType: unknown): 1 | 0.9 => (paysNoShare(String(patientType)) ? 1 : 0.9)
 
 /** "[선택]" is the placeholder of the claim form's list. */
 const isDeviceChosen = (device: unknown): boolean => Boolean(device) && device !== '[선택]'

@@ -1,4 +1,5 @@
 import type { DiabetesClaim } from '@bridge/server'
+import { paysNoShare } from '@/core/order/insured-share'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import { percentOf } from '@/core/text/money'
@@ -78,8 +79,7 @@ function capMissingReason({ type, insulin, age, injections }: Case): string {
 }
 
 /** The insurer's share of the capped amount. */
-const insurerPercentOf = (patientType: string): number =>
-  ['기초', '차상위', '의료급여'].includes(patientType) ? 100 : 90
+const insurerPercentOf = (patientType: string): number => (paysNoShare(patientType) ? 100 : 90)
 
 const totalsOf = (claim: DiabetesClaim) => {
   const days = countOfDigits(claim.payment_days)

@@ -1,6 +1,6 @@
 import { dayOf } from '@/core/text/days'
+import type { OxygenKind } from '@/core/order/insured-share'
 import type { InvoiceLine } from '../claim/invoice-lines'
-import type { OxygenKind } from '../issuing'
 import { numbersOf, type BulkRow } from './bulk-rows'
 
 export type TextField = 'itemName' | 'spec' | 'remark'

@@ -3,6 +3,13 @@ import { $format, percentOf } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import {
+  invoiceTariff,
+  isShortUse,
+  paysNoShare,
+  receiptTariff,
+  type OxygenKind,
+} from '@/core/order/insured-share'
+import {
   applyTaxType,
   barcodeOf,
   createLine,
@@ -18,19 +25,14 @@ import {
   type SaleFacts,
 } from '../claim/invoice-lines'
 import {
-  invoiceTariff,
-  isShortUse,
   overlap,
   partOfInvoice,
-  paysNoShare,
-  receiptTariff,
   splitTax,
   sumOf,
   type Amounts,
   type DocumentOwner,
   type DocumentSlot,
   type IssuedDocument,
-  type OxygenKind,
   type StoredDocument,
 } from '../issuing'
 import type { BulkIssuanceRow } from '../screens'

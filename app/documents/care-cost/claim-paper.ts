@@ -1,6 +1,7 @@
 import type { BasicRecipient } from '@bridge/server'
 import { $globalState, formatPhoneNumber, todayInKorea } from '@/core'
 import { digitsOf } from '@/core/text/digits'
+import { isShortUse, OXYGEN_DEFAULT_RENT, oxygenRent } from '@/core/order/insured-share'
 import { dottedDay } from '@/shell/papers'
 import {
   companyAccount,
@@ -10,7 +11,6 @@ import {
   type ContractDevice,
   type StandardContract,
 } from '../contracts/standard/standard-contract'
-import { isShortUse, OXYGEN_DEFAULT_RENT, oxygenRent } from '../issuing'
 import type { RecipientClaim } from './recipient-claim'
 
 interface Account {

@@ -5,7 +5,8 @@ import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import { residentNumberOf } from '@/core/text/person'
-import { readClaims, type ClaimRow, type OxygenKind } from '../issuing'
+import type { OxygenKind } from '@/core/order/insured-share'
+import { readClaims, type ClaimRow } from '../issuing'
 import { isSensor } from './invoice-lines'
 
 /** Data of an order and its claim. Dates are "YYYY-MM-DD" or "". 0 means no amount. */

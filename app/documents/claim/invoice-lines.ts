@@ -4,18 +4,14 @@ import { diabetesTotalsOf } from '@/claims'
 import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
 import { namesOfStored } from '@/core/order/line-sources'
 import {
-  distribute,
-  enterAmount,
   invoiceTariff,
   isShortUse,
   OXYGEN_DEFAULT_RENT,
   oxygenRent,
   paysNoShare,
-  splitTax,
-  sumOf,
-  type Amounts,
   type OxygenKind,
-} from '../issuing'
+} from '@/core/order/insured-share'
+import { distribute, enterAmount, splitTax, sumOf, type Amounts } from '../issuing'
 import type { ClaimFacts } from './claim-facts'
 
 /** A line of a tax invoice. Dates are "YYYY-MM-DD", amounts are whole won, and `unitCost` includes the tax. */

@@ -2,6 +2,7 @@ import { computed, inject, provide, reactive, type InjectionKey } from 'vue'
 import type { DocumentClaimType } from '@bridge/server'
 import { failureReason } from '@/core'
 import { today } from '@/core/text/today'
+import type { OxygenKind } from '@/core/order/insured-share'
 import {
   enterAmount,
   issuedDocuments,
@@ -11,7 +12,6 @@ import {
   type DocumentOwner,
   type DocumentSlot,
   type IssuedDocument,
-  type OxygenKind,
 } from '../issuing'
 import { readClaimFacts, type ClaimFacts } from './claim-facts'
 import {

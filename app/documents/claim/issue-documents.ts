@@ -1,4 +1,5 @@
 import { $dialog, dialogDangerNote, dialogParagraph, emitPageEvent, escapeHtml } from '@/core'
+import type { OxygenKind } from '@/core/order/insured-share'
 import {
   confirmSecondDocument,
   confirmWriteDates,
@@ -8,7 +9,6 @@ import {
   sumOf,
   type Issued,
   type IssuedDocument,
-  type OxygenKind,
 } from '../issuing'
 import { KIND_LABEL, receiptItemName, type InvoiceLine } from './invoice-lines'
 import { createInvoicePaper, createReceiptPaper } from './invoice-paper'

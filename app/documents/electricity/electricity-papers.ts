@@ -2,8 +2,8 @@ import { $globalState, ask, todayInKorea } from '@/core'
 import { dottedDay } from '@/shell/papers'
 import { createStandardContract, joinBankLine, readBankLine } from '../contracts/standard/standard-contract'
 import { isConcentrator } from '@/core/order/oxygen-items'
+import { OXYGEN_DEFAULT_RENT } from '@/core/order/insured-share'
 import { factsOf, type OrderFacts } from '../contracts/order-facts'
-import { OXYGEN_DEFAULT_RENT } from '../issuing'
 import type { PaperOrder } from '../screens'
 
 /** Documents for the electricity discount of oxygen patients. Dates are "YYYY-MM-DD". */

@@ -1,6 +1,6 @@
 import type { RelayDocument } from '@bridge/server'
 import { $dialog, failureReason, isOutcomeUnknown, RefusedPayload } from '@/core'
-import type { OxygenKind } from './amounts'
+import type { OxygenKind } from '@/core/order/insured-share'
 import { kindOf, nextKey, parseRecord, previousKeys } from './document'
 import type { DocumentKind, DocumentOwner, DocumentSlot, IssuedDocument, StoredDocument } from './document'
 import { documentKey, findBlockingInvoice, followsReported, isMarker, partOfKey } from './keys'

@@ -1,5 +1,5 @@
 import type { RelayDocument } from '@bridge/server'
-import type { OxygenKind } from './amounts'
+import type { OxygenKind } from '@/core/order/insured-share'
 import type { DocumentSlot, IssuedDocument, StoredDocument, StoredDocuments } from './document'
 
 /**

@@ -1,7 +1,7 @@
 import { amountOf } from '@bridge/imports/numbers'
 import { $dialog, $format, ask } from '@/core'
 import { dayOf } from '@/core/text/days'
-import type { OxygenKind } from './amounts'
+import type { OxygenKind } from '@/core/order/insured-share'
 import { kindOf, type DocumentOwner } from './document'
 import { followsReported, hasReported, isMarker } from './keys'
 import { issuedDocuments, storedDocuments } from './records'

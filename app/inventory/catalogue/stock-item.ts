@@ -1,6 +1,7 @@
 import { decimalOf } from '@bridge/imports/numbers'
 import type { ItemTarget, ItemUnit, ListedItem, StockItem } from '@bridge/server'
 import { $apiUrls } from '@/core'
+import { OXYGEN_DEFAULT_RENT } from '@/core/order/insured-share'
 
 export type { ItemTarget, ItemUnit }
 
@@ -21,7 +22,10 @@ export const PRICES = [
 export const TAX_CLASSES = ['과세', '영세', '비과세']
 
 /** Monthly rent by kind of oxygen concentrator. */
-export const OXYGEN_RENTS: Record<string, number> = { 가정용: 120_000, 휴대용: 200_000 }
+export const OXYGEN_RENTS: Record<string, number> = {
+  가정용: OXYGEN_DEFAULT_RENT.home,
+  휴대용: OXYGEN_DEFAULT_RENT.mobile,
+}
 export const OXYGEN_KINDS = Object.keys(OXYGEN_RENTS)
 
 const amount = (value: unknown) => Number(value ?? 0) || 0
