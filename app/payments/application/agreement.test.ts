@@ -34,7 +34,7 @@ test('a stored application keeps its values; empty ones get the defaults', () =>
     withdraw_day: 15,
     privacy_agree: '0',
     third_party_agree: '1',
-    apply_date: '2025-12-01T00:00:00.000Z',
+    apply_date: '2025-11-30T15:00:00.000Z',
     sign_applicant_img: 'data:image/png;base64,AA==',
   }
   expect(agreementOf('M-1', stored as never, TODAY)).toMatchObject({

@@ -1,5 +1,6 @@
 import type { CmsAgreementForm } from '@bridge/server'
 import { $globalState, todayInKorea } from '@/core'
+import { dayOf } from '@/core/text/days'
 
 export const AGREEMENT_PDF_MAX_BYTES = 300 * 1024
 
@@ -50,7 +51,7 @@ export function agreementOf(
   })
   const filled = Object.fromEntries(values) as CmsAgreementForm
   // The payer number is always the member ID, whatever was stored.
-  return { ...filled, apply_date: filled.apply_date!.slice(0, 10), payer_no: memberId || filled.payer_no }
+  return { ...filled, apply_date: dayOf(filled.apply_date), payer_no: memberId || filled.payer_no }
 }
 
 const REQUIRED = {
