@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { CmsWithdrawal } from '@bridge/server'
 import { $dialog, $globalState, globalMessageSystem, session } from '@/core'
 import { clearAllStorage } from '@/core/session/purge'
+import { AMOUNT_TOO_HIGH } from '@/core/text/money'
 import { startForTest, type TestServer } from '../../../server/testing/server'
 import { toDashDate } from './bank-days'
 import { bulkRun, registerAll } from './bulk-run'
@@ -143,6 +144,7 @@ test('duplicates that arrive while others are cancelled are cancelled, too', asy
 })
 
 test('a refusal blocks nothing, even one with status 200', async () => {
+  await expect(withdraw({ ...order, reqAmt: 1_012_345_678 })).rejects.toThrow(AMOUNT_TOO_HIGH)
   server.next(REGISTER, { refused: 409 })
   await expect(withdraw(order)).rejects.toThrow()
   server.next('GET /thebill/getCmsWithdrawals', { reply: { success: false, message: '점검 중' } })

@@ -2,6 +2,7 @@ import type { CmsMember, CmsWithdrawal } from '@bridge/server'
 import { $format, ask, isOutcomeUnknown, RefusedPayload } from '@/core'
 import { monthEnd, monthStart } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
+import { AMOUNT_TOO_HIGH, MAX_WON } from '@/core/text/money'
 import { readMembers, readWithdrawals } from '../cms-records'
 import { hasEnded } from '../members/member'
 import { toBankDate, toDashDate } from './bank-days'
@@ -108,6 +109,7 @@ export async function withdraw(
   failed: CmsWithdrawal | null = null,
 ): Promise<Sent> {
   const { memberId, withdrawDate, reqAmt } = order
+  if (reqAmt > MAX_WON) throw new RefusedPayload(AMOUNT_TOO_HIGH)
   const reading = Promise.all([
     failed ? withdrawalsSince(failed, withdrawDate) : withdrawalsOfMonth(withdrawDate),
     readMembers(),
