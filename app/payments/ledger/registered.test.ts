@@ -73,6 +73,23 @@ test.each<
   expect([confirm.mock.calls.length, rows.length]).toEqual([asked, stored])
 })
 
+test.each([
+  ['the same entry', entry, 1],
+  ['another entry', { ...entry, memo: '본인부담금' }, 0],
+])('a colleague registers %s at the same moment: questions asked later', async (_, theirs, noted) => {
+  const rows: DepositEntry[] = []
+  fakeServer({
+    'GET /payment/getDeposits': () => ({ data: [...rows] }),
+    'POST /payment/registerDeposit': (input) => {
+      rows.push({ ...theirs, num: 1 }, { ...input, num: 2 })
+      return { data: rows[1] }
+    },
+  })
+  await skipTimers(register('POST /payment/registerDeposit', entry, [], { silent: true }))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(lateWrites.all()).toHaveLength(noted)
+})
+
 test('of several entries that a colleague has partly entered, all are registered or none', async () => {
   const rows: DepositEntry[] = [{ ...entry, num: 1 }]
   const confirm = vi.spyOn($dialog, 'confirm').mockReset()
