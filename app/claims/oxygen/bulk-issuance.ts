@@ -1,6 +1,7 @@
 import { ask, openScreen, createLimiter, withBusyDialog, showFailure } from '@/core'
 import type { Screens } from '@/core/dialogs/screens'
 import type { OxygenPatientRow } from './board/patient-row'
+import { PORTAL_STAGES } from './stages'
 
 type BulkIssuanceRow = Parameters<Screens['bulk-issuance']>[0]['rows'][number]
 
@@ -14,7 +15,6 @@ const TEXTS = [
 ]
 type Text = (typeof TEXTS)[number]
 
-const STAGES = ['환자등록', '위임내역등록', '청구등록']
 const ORDERS_AT_ONCE = 100
 
 /** One row for each claim that can still need documents. */
@@ -23,7 +23,7 @@ export function issuanceRows(
   basicTypes: readonly string[],
 ): BulkIssuanceRow[] {
   const due = claims.filter(({ status, patientType }) =>
-    basicTypes.includes(patientType.trim()) ? status !== '청구완료' : STAGES.includes(status),
+    basicTypes.includes(patientType.trim()) ? status !== '청구완료' : PORTAL_STAGES.includes(status),
   )
   return [...new Map(due.map((claim) => [claim.id, claim])).values()].map((claim) => ({
     ...(Object.fromEntries(TEXTS.map((name) => [name, claim[name]])) as Record<Text, string>),

@@ -2,6 +2,9 @@
 export const GENERAL_STAGES = ['청구정보저장', '환자등록', '위임내역등록', '청구등록', '청구완료'] as const
 export const BASIC_STAGES = ['서류준비', '서류전송', '청구완료'] as const
 
+/** Stages that are entered on the insurer's portal. */
+export const PORTAL_STAGES: readonly string[] = ['환자등록', '위임내역등록', '청구등록']
+
 export const stagesOf = (patientType: string): readonly string[] =>
   patientType === '기초' ? BASIC_STAGES : GENERAL_STAGES
 

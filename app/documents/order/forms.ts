@@ -3,6 +3,7 @@ import { $globalState, percentOf, todayInKorea } from '@/core'
 import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
 import { digitsOf } from '@/core/text/digits'
 import { createLine, type InvoiceLine } from '../claim/invoice-lines'
+import { FOREIGNER_NUMBER } from '../claim/invoice-paper'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
 import type { PaperOrder } from '../screens'
 
@@ -29,11 +30,10 @@ export function changeDate(form: LinesForm, day: string): void {
 export const createLineForToday = (fields: Partial<InvoiceLine> = {}) =>
   createLine({ date: todayInKorea(), ...fields })
 
-const FOREIGNER = '9999999999999'
 export const INVOICEE_HINTS: Record<string, string> = {
   사업자: '사업자번호를 입력하세요',
   개인: '주민번호/사업자번호 입력',
-  외국인: FOREIGNER,
+  외국인: FOREIGNER_NUMBER,
 }
 
 type Line = PaperOrder['lines'][number]
@@ -165,7 +165,7 @@ export const paperOf = {
   taxInvoice({ invoice }: Forms): Papers['taxInvoice'] {
     const { supply, tax, total } = sumOf(invoice.lines)
     const invoicee =
-      invoice.invoiceeType === '외국인' ? { ...invoice.invoicee, CorpNum: FOREIGNER } : invoice.invoicee
+      invoice.invoiceeType === '외국인' ? { ...invoice.invoicee, CorpNum: FOREIGNER_NUMBER } : invoice.invoicee
     return {
       issueType: '정발행',
       chargeDirection: '정과금',

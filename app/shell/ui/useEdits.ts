@@ -34,7 +34,7 @@ export interface Edits<Row extends object, Request = any> {
   readonly isSaving: boolean
   /**
    * Sends every changed row by itself, six at a time, and passes `request` to `ask`. A list with `read` is read again first: fields
-   * that only a colleague has changed keep his values, and the user is asked about those that both have changed. After an unknown
+   * that only a colleague has changed keep the new values, and the user is asked about those that both have changed. After an unknown
    * outcome, rows that are still unsaved are compared and sent once more. `fault` is the reason below a refused row when the server
    * gives none.
    */

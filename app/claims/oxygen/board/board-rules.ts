@@ -10,6 +10,7 @@ import {
   pickOne,
   type MonthChoice,
 } from './picking'
+import { PORTAL_STAGES } from '../stages'
 
 /** Filters, counts and order of the board's claims. */
 
@@ -92,7 +93,6 @@ const concerns = (stage: StageFilter, group: RecipientGroup) => STAGE_FLOWS[stag
 export const isStageFilterShown = (stage: StageFilter, flow: RecipientFlow): boolean =>
   flow === 'all' ? !ALL_FLOW_HIDDEN_STAGES.includes(stage) : concerns(stage, flow)
 
-const PORTAL_STAGES = ['환자등록', '위임내역등록', '청구등록']
 const isInPortalStage = ({ status }: OxygenPatientRow) => PORTAL_STAGES.includes(status)
 const isPrepared = ({ status }: OxygenPatientRow) => status === '서류준비'
 /** A basic recipient in one of the portal's stages counts as sent. */

@@ -1,4 +1,5 @@
 import type { OxygenPatientRow } from '../board/patient-row'
+import { PORTAL_STAGES } from '../stages'
 
 export const CLAIM_ORDERS = [
   { value: 'default', label: '기본순' },
@@ -8,9 +9,6 @@ export const CLAIM_ORDERS = [
   { value: 'claimDate', label: '청구일자기준' },
 ] as const
 export type ClaimOrder = (typeof CLAIM_ORDERS)[number]['value']
-
-/** Claims at these stages get no next cycle yet. */
-const IN_PROGRESS = ['환자등록', '위임내역등록', '청구등록']
 
 const words = new Intl.Collator('ko-KR')
 const useStart = ({ receiptType, homeStartDate, mobileStartDate, startDate }: OxygenPatientRow) =>
@@ -30,5 +28,6 @@ const orders: Record<ClaimOrder, Order> = {
   },
 }
 
+/** Claims at the insurer get no next cycle yet. */
 export const offeredClaims = (rows: readonly OxygenPatientRow[], order: ClaimOrder): OxygenPatientRow[] =>
-  rows.filter(({ status }) => !IN_PROGRESS.includes(status)).sort(orders[order])
+  rows.filter(({ status }) => !PORTAL_STAGES.includes(status)).sort(orders[order])
