@@ -33,6 +33,8 @@ export interface ClaimEditor<Claim extends object, Entry extends StoredClaim<Cla
   claim: Claim
   isSaving: boolean
   isTouched: () => boolean
+  /** Asks before unsaved input is replaced by another claim. */
+  confirmLeave: () => Promise<boolean>
   load: () => Promise<void>
   /** Reloads the claims. Unsaved changes stay; without any, the form shows claim `id`, by default the same as before. */
   refresh: (id?: number) => Promise<void>
@@ -84,6 +86,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
     claim: how.blank(),
     isSaving: false,
     isTouched: () => editor.phase === 'ready' && content() !== saved,
+    confirmLeave: async () => !editor.isTouched() || (await confirmDiscard('수정 중인 청구를 닫을까요?')),
     load,
     refresh,
     show,
@@ -183,7 +186,7 @@ export function claimEditor<Claim extends object, Entry extends StoredClaim<Clai
   }
 
   async function select(id: number): Promise<void> {
-    if (editor.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
+    if (!(await editor.confirmLeave())) return
     if (id === editor.selectedId) showNew(how.blank())
     else show(id)
   }

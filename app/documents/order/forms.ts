@@ -165,7 +165,9 @@ export const paperOf = {
   taxInvoice({ invoice }: Forms): Papers['taxInvoice'] {
     const { supply, tax, total } = sumOf(invoice.lines)
     const invoicee =
-      invoice.invoiceeType === '외국인' ? { ...invoice.invoicee, CorpNum: FOREIGNER_NUMBER } : invoice.invoicee
+      invoice.invoiceeType === '외국인'
+        ? { ...invoice.invoicee, CorpNum: FOREIGNER_NUMBER }
+        : invoice.invoicee
     return {
       issueType: '정발행',
       chargeDirection: '정과금',

@@ -1,6 +1,6 @@
 import { inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { DiabetesClaim, StoredOrder } from '@bridge/server'
-import { $dialog, $getErrorMessage, ask, confirmDiscard, isReported, type EditRequest } from '@/core'
+import { $dialog, $getErrorMessage, ask, isReported, type EditRequest } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { residentNumberOf } from '@/core/text/person'
 import { enteredClaim } from '../entered-claim'
@@ -82,10 +82,8 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     })
   }
 
-  const confirmLeave = async () => !editor.isTouched() || (await confirmDiscard('수정 중인 청구를 닫을까요?'))
-
   async function startNew(): Promise<void> {
-    if (editor.isSaving || !(await confirmLeave())) return
+    if (editor.isSaving || !(await editor.confirmLeave())) return
     const [last] = editor.history
     const whose = last ? await askClaimPatient(around.order, last.claim) : 'same'
     if (!whose) return
@@ -104,7 +102,7 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
       const text = '복사할 청구 이력을 먼저 선택해주세요.'
       return $dialog.alert('warning', '청구를 선택해주세요', text)
     }
-    if (!(await confirmLeave())) return
+    if (!(await editor.confirmLeave())) return
     const answer = await $dialog.confirm({
       kind: 'question',
       title: '청구 복사',

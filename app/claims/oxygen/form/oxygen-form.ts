@@ -1,15 +1,6 @@
 import { computed, inject, provide, reactive, toRefs, type InjectionKey } from 'vue'
 import type { StoredOrder } from '@bridge/server'
-import {
-  $dialog,
-  ask,
-  companyKey,
-  confirmDiscard,
-  onPageEvents,
-  emitPageEvent,
-  showFailure,
-  type EditRequest,
-} from '@/core'
+import { $dialog, ask, companyKey, onPageEvents, emitPageEvent, showFailure, type EditRequest } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { residentNumberOf } from '@/core/text/person'
 import type { ClaimNotifier } from '../../form/claim-notifier'
@@ -164,7 +155,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   async function startNew(): Promise<void> {
     const text = '청구가 중지된 환자입니다.\n재개 후 새로운 청구를 생성할 수 있습니다.'
     if (form.isSuspended) return refuse('청구 생성 불가', text)
-    if (form.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
+    if (!(await editor.confirmLeave())) return
     const whose = await askClaimPatient(form.order, form.claim)
     if (whose) begin(whose === 'order')
   }
@@ -180,7 +171,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const isOver = `회수가 완료되어 더 이상 청구를 생성할 수 없습니다.${collected}`
     if (isRetrievalComplete(claims, facts)) return over(isOver)
     if (!selected) return refuse('청구를 선택해주세요', '복사할 청구 이력을 먼저 선택해주세요.')
-    if (form.isTouched() && !(await confirmDiscard('수정 중인 청구를 닫을까요?'))) return
+    if (!(await editor.confirmLeave())) return
     const answer = await $dialog.confirm({
       kind: 'question',
       title: '청구 복사',
