@@ -1,4 +1,4 @@
-import { normalizeDeviceText } from './claim-amount'
+import { findSupportAmountEntry, normalizeDeviceText } from './claim-amount'
 
 /** Classes of assistive devices with their items, spelled as in the insurer's portal: code, space, name. */
 export const DEVICE_ITEMS: Readonly<Record<string, readonly string[]>> = {
@@ -111,57 +111,50 @@ export const isHearingAid = (deviceClass: string): boolean => deviceClass === '4
 /** The insurer approves these devices before the purchase. The claim needs the approval's document number. */
 export const needsApproval = (deviceClass: string): boolean => /^[23]0/.test(deviceClass)
 
-const plainName = (text: string) => normalizeDeviceText(text.replace(/^\d+\s*/, ''))
-const matched = Object.entries(DEVICE_ITEMS)
-  .filter(([, items]) => items.length)
-  .map(([deviceClass, items]) => ({
-    deviceClass,
-    name: plainName(deviceClass),
-    items: items.map((item) => ({ deviceClass, item, name: plainName(item) })),
-  }))
-const allItems = matched.flatMap(({ items }) => items)
+const wordsOf = (text: string) =>
+  text
+    .split(/[\s\-·()（），,]+/)
+    .map(normalizeDeviceText)
+    .filter(Boolean)
+const devices = Object.entries(DEVICE_ITEMS).flatMap(([deviceClass, items]) =>
+  items.map((item) => ({ deviceClass, item, words: wordsOf(item).slice(1) })),
+)
+const battery = devices.find(({ item }) => item.endsWith('전지'))
 
-function longestShared(text: string, name: string): number {
-  for (let length = text.length; length > 1; length--) {
-    for (let start = 0; start + length <= text.length; start++)
-      if (name.includes(text.slice(start, start + length))) return length
-  }
-  return 0
+/** "무릎 보조기" has "무릎보조기". But "흰지팡이" has no "지팡이", and "전동휠체어용" no "전동휠체어". */
+function hasWord(text: readonly string[], word: string): boolean {
+  return text.some((_, at) => {
+    const rest = text.slice(at).join('')
+    return rest.startsWith(word) && rest[word.length] !== '용'
+  })
 }
 
-/** The device whose name shares the longest piece with the text, else the first one. */
-function closestTo<Device extends { name: string }>(text: string, devices: readonly Device[]) {
-  const [closest] = devices
-    .map((device) => ({ ...device, shared: longestShared(text, device.name) }))
-    .sort((one, other) => other.shared - one.shared)
-  return closest as (Device & { shared: number }) | undefined
+/** The device with the longest name whose words all occur, unless the product's own name contradicts it. */
+function findNamed(product: string, category: readonly string[]) {
+  const text = [product, ...category].flatMap(wordsOf)
+  const [named] = devices
+    .filter(({ words }) => words.every((word) => hasWord(text, word.replace(/형$|^의료용$/, ''))))
+    .sort((one, other) => other.item.length - one.item.length)
+  if (/전지|배터리/.test(product))
+    return hasBattery(product) && (!named || named === battery) ? battery : undefined
+  const limit = findSupportAmountEntry(product)
+  return !limit || limit === findSupportAmountEntry(named?.item) ? named : undefined
 }
 
 /**
- * Finds a device by the two names of a product's category. `item` is "" if only the class matches. If several devices match,
- * such as those called "수동휠체어", the product's own name decides.
+ * Finds a device by the two names of a product's category and the product's own name. `item` is "" if only the class is certain. A
+ * wrong device would change the claimed amount.
  */
 export function matchDeviceFromProductName(
   first: string,
   second: string,
   product = '',
 ): { deviceClass: string; item: string } | null {
-  const [own, ...names] = [product, first, second].map(normalizeDeviceText)
-  const given = names.filter(Boolean)
-  const fits = (text: string) => (one: { name: string }) => one.name.includes(text) || text.includes(one.name)
-  if (given.length === 2) {
-    const found = matched.find(fits(names[0]))
-    const item = found && closestTo(own, found.items.filter(fits(names[1])))?.item
-    if (found) return { deviceClass: found.deviceClass, item: item ?? '' }
-  }
-  for (const text of given) {
-    const found = closestTo(own, allItems.filter(fits(text)))
-    if (found) return { deviceClass: found.deviceClass, item: found.item }
-  }
-  for (const text of given) {
-    const found = matched.find(fits(text))
-    if (found) return { deviceClass: found.deviceClass, item: '' }
-  }
-  const best = closestTo(names[1], allItems)
-  return best?.shared ? { deviceClass: best.deviceClass, item: best.item } : null
+  const named = findNamed(product, [first, second])
+  if (named) return { deviceClass: named.deviceClass, item: named.item }
+  const names = [first, second].map(normalizeDeviceText)
+  const [deviceClass, ...others] = DEVICE_CLASSES.filter((one) =>
+    wordsOf(one).some((word) => names.includes(word)),
+  )
+  return deviceClass && !others.length ? { deviceClass, item: '' } : null
 }
