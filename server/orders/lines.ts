@@ -29,37 +29,41 @@ const numbersOf = ({ catalogNum, product_set_id, set_item_id, b_product_id, prod
   product_id,
 ]
 
+function shopItem(sent: Row): Row {
+  const number = sent.catalogNum ?? sent.catalog_product_id ?? null
+  const { catalogName = '', catalogCategory: category = '', option = '' } = sent
+  return {
+    isCatalogItem: true,
+    catalogNum: number,
+    catalog_product_id: number,
+    ...pick(sent, 'catalogSource', 'catalogSourceUrl', 'catalogImageUrl', 'catalogShopPrice'),
+    catalogName,
+    catalog_option: option,
+    name: category,
+    name0: category,
+    name2: catalogName,
+    name3: catalogName,
+  }
+}
+
+function setItem(records: Records, sent: Row): Row {
+  const set = records.get('product_sets', sent.product_set_id)
+  const set_items: Row[] = set?.categories ?? []
+  const item = set_items.find(({ id }) => String(id) === String(sent.set_item_id))
+  return {
+    isSetItem: true,
+    ...pick(sent, 'product_set_id', 'set_item_id'),
+    set_name: set?.name ?? sent.set_name ?? '',
+    set_items,
+    name: item?.category ?? '',
+    name2: item?.name ?? '',
+  }
+}
+
 /** The item fields of a line. They are copies, because the item may change or be deleted. */
 function itemOf(records: Records, sent: Row): Row {
-  if (sent.isCatalogItem || sent.catalogNum) {
-    const number = sent.catalogNum ?? sent.catalog_product_id ?? null
-    const { catalogName = '', catalogCategory: category = '', option = '' } = sent
-    return {
-      isCatalogItem: true,
-      catalogNum: number,
-      catalog_product_id: number,
-      ...pick(sent, 'catalogSource', 'catalogSourceUrl', 'catalogImageUrl', 'catalogShopPrice'),
-      catalogName,
-      catalog_option: option,
-      name: category,
-      name0: category,
-      name2: catalogName,
-      name3: catalogName,
-    }
-  }
-  if (sent.product_set_id) {
-    const set = records.get('product_sets', sent.product_set_id)
-    const set_items: Row[] = set?.categories ?? []
-    const item = set_items.find(({ id }) => String(id) === String(sent.set_item_id))
-    return {
-      isSetItem: true,
-      ...pick(sent, 'product_set_id', 'set_item_id'),
-      set_name: set?.name ?? sent.set_name ?? '',
-      set_items,
-      name: item?.category ?? '',
-      name2: item?.name ?? '',
-    }
-  }
+  if (sent.isCatalogItem || sent.catalogNum) return shopItem(sent)
+  if (sent.product_set_id) return setItem(records, sent)
   const id = sent.b_product_id || sent.product_id || sent.id
   const b_product_id = ownItem(id)
   const own = b_product_id && deviceOf(records, b_product_id, sent)
