@@ -22,7 +22,9 @@ import SwapCheck from './SwapCheck.vue'
 export function useRentalManagement(onRefresh: () => void) {
   const all = shallowRef<readonly OxygenDevice[]>([])
   const searchIn = ({ oxy_number, oxy_name, oxy_rental_name }: OxygenDevice) => [
-    ...[oxy_number, oxy_name, oxy_rental_name],
+    oxy_number,
+    oxy_name,
+    oxy_rental_name,
   ]
   const stops = useList({
     key: 'num',

@@ -349,9 +349,7 @@ test('a period that ends before it starts prevents a save only if it was edited'
   const order = await open()
   order.fields.rental_end = '2026-03-01'
   expect([await order.save(), sent]).toEqual([false, []])
-  expect($dialog.alert).toHaveBeenCalledWith(
-    ...['error', '주문 수정 실패', '대여 종료일이 시작일보다 빠릅니다.'],
-  )
+  expect($dialog.alert).toHaveBeenCalledWith('error', '주문 수정 실패', '대여 종료일이 시작일보다 빠릅니다.')
   order.fields.rental_end = '2026-03-02'
   expect(await order.save()).toBe(true)
 })
