@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dialogRequests, settleDialog } from './dialog'
+import { $dialog, dialogRequests, settleDialog } from './dialog'
 import { fakeServer } from '@/testing/fake-server'
 import { closeLayer, openLayer } from './layers'
 import { ask } from '../http/ask'
@@ -97,6 +97,7 @@ test.each([
   ['opens after its own operation has closed the window', 'close', 'itself', 1],
   ['does not open after the user has gone to another page', 'leave', 'by another click', 0],
   ['opens on the page to which its own operation has led', 'leave', 'itself', 1],
+  ['opens on another page if the user has answered a question there', 'leave', 'before a question', 1],
 ])('a screen that follows a read %s', async (_, change, by, count) => {
   let respond = () => {}
   fakeServer({
@@ -118,6 +119,7 @@ test.each([
   click(async () => {
     await ask('GET /thebill/getCmsWithdrawals', {}, { silent: true })
     if (by === 'itself') await act()
+    if (by === 'before a question') await $dialog.confirm({ title: '계속할까요?' })
     await openScreen('client-picker')
   })
   await flushPromises()
@@ -126,6 +128,9 @@ test.each([
   await flushPromises()
   vi.advanceTimersByTime(500)
   respond()
+  await flushPromises()
+  vi.advanceTimersByTime(500)
+  click(() => dialogRequests.forEach(({ id }) => settleDialog(id, 'ok')))
   await flushPromises()
   expect(host.findAll('.pick')).toHaveLength(count)
   for (const picker of host.findAll('.cancel')) await picker.trigger('click')

@@ -15,7 +15,7 @@ export interface Operation {
   user: number
   /** The windows that were open. The operation may lock them. */
   windows: readonly Layer[]
-  /** The page on which it began, or to which it has led. */
+  /** The page on which it began or its last question was answered, or to which it has led. */
   page: string
   /** `left`: the user works on, and messages become notifications. `canceled`: nothing of it is sent or shown any more. */
   state: 'awaited' | 'left' | 'canceled'
@@ -93,6 +93,7 @@ export function continueOperation(asking: Operation | undefined): Operation | un
   else {
     // What follows can be left again until it writes. A busy task that has written ends with a report.
     if (!asking.writes && !asking.locks) asking.hasWritten = false
+    asking.page = current.page
     resumeOperation(asking)
   }
   return current
