@@ -7,20 +7,23 @@ export type ItemNames = Partial<Pick<Item, 'category' | 'subcategory' | 'kind' |
 export type DeviceKind = '가정용' | '휴대용'
 
 const CONCENTRATOR = /산소\s*발생기/
-/** Not if a device is sold with it: "5L 가방 포함", "배터리형". */
 const ACCESSORY =
-  /^용(?!량)|(필터|여과기|[캐케카][뉼눌][라러]|콧줄|가습|물통|호스|튜브|마스크|배터리|밧데리|충전기|[어아][댑답][터타]|케이블|(전원|연장)\s*(선|코드)|연장관|커넥터|밸브|청소|세척|브러[시쉬]|벨트|스트랩|어깨끈|바퀴|받침대|보관함|설명서|리모컨|가방|배낭|커버|카트|거치대|측정기|소모품|부품)(?!형|\S*\s*(포함|내장|일체|장착))/
+  '필터|여과기|[캐케카][뉼눌][라러]|콧줄|가습(용?기|[병통수컵])|물통|호스|튜브|마스크|배터리|밧데리|충전기|[어아][댑답][터타]|케이블|(전원|연장) ?(선|코드)|연[장결]관|커넥터|밸브|청소솔|브러[시쉬]|벨트|스트랩|어깨끈|바퀴|받침대|리모컨|가방|배낭|커버|카트|거치대|측정기|소모품|부품'
+/** Size, number or model of an accessory: "10개", "성인용", "HC-500". "5L" is the flow of a device. */
+const DETAIL = '(?!\\d+L)\\S*[\\dA-Z]\\S*|\\S*용|성인|소아|[대중소]형?'
+const ENDS_WITH_ACCESSORY = new RegExp(`(${ACCESSORY})(세트|팩)?(\\s+(${DETAIL}))*$`, 'i')
 
 /**
- * The last noun counts: "산소발생기 흡입 필터", but not "이중 필터 산소발생기". What is listed after the item does not:
- * "산소발생기 (배터리 2개)", "산소발생기 5L, 충전기".
+ * The last noun counts: "산소발생기 흡입 필터", but not "이중 필터 산소발생기" or "산소발생기 배터리 2개 포함". What is listed after the
+ * item does not: "산소발생기 (배터리 2개)", "산소발생기 5L, 충전기". In doubt it is a device, which must not be missing in a claim.
  */
 function isAccessory(name = ''): boolean {
   const [last] = name
     .replace(/\(.*?\)|\[.*?\]|[+,].*/g, '')
     .split(CONCENTRATOR)
     .slice(-1)
-  return ACCESSORY.test(last.trim())
+  // "산소발생기용 증류수"
+  return /^용(?!량)/.test(last) || ENDS_WITH_ACCESSORY.test(last.trim())
 }
 
 /** In the order in which `deviceKindsOf` relies on them. */
