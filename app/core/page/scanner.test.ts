@@ -127,26 +127,6 @@ test('a search box gets the scanned letters in Hangul mode, too', () => {
   expect(search.value).toBe('OXY-0007')
 })
 
-test('characters select an option of a list only if a person types them', () => {
-  const options = ['전체', '2027년', '2026년', '10개'].map((text) => `<option>${text}</option>`)
-  document.body.innerHTML = `<select>${options.join('')}</select>`
-  const list = document.querySelector('select')!
-  const changed = vi.fn()
-  list.addEventListener('change', changed)
-  for (const end of ['Enter', '']) {
-    expect(scan('2026123456', list, end)).toBe(false)
-    vi.advanceTimersByTime(400)
-  }
-  expect([list.value, changed.mock.calls.length]).toEqual(['전체', 0])
-  const values = [...'2026', '', '1', '', '2'].map((key) => {
-    scan('', list, key)
-    vi.advanceTimersByTime(key ? 150 : 400)
-    return list.value
-  })
-  expect(values).toEqual(['2027년', '2027년', '2027년', '2026년', '2026년', '10개', '10개', '2027년'])
-  expect([scan('', list, ' '), scan('', list)]).toEqual([true, true])
-})
-
 test('keys at the speed of a person reach their button', () => {
   const button = document.querySelector('button')!
   const kept = ['O', 'X', 'Y', ' ', 'Enter'].map((key) => {
@@ -174,18 +154,24 @@ test('a listener hears nothing while it is covered', () => {
   expect(onScan).toHaveBeenCalledTimes(2)
 })
 
-test('a scan into a list restores the chosen option', () => {
+test('a scan into a list restores the chosen option, and the page learns only of a typed one', () => {
   const onScan = vi.fn()
   attach({ onScan, inFields: true })
-  const list = document.createElement('select')
-  list.innerHTML = '<option>빨강</option><option>8호</option>'
-  document.body.append(list)
-  const chosen: string[] = []
-  list.addEventListener('change', () => chosen.push(list.value))
-  list.addEventListener('keydown', ({ key }) => key === '8' && (list.value = '8호'))
+  document.body.innerHTML = '<select><option>빨강</option><option>8호</option></select>'
+  const list = document.querySelector('select')!
+  const changes: string[] = []
+  list.addEventListener('change', () => changes.push(list.value))
+  // As the browser does.
+  list.addEventListener('keydown', ({ key }) => {
+    if (key !== '8') return
+    list.value = '8호'
+    list.dispatchEvent(new Event('change', { bubbles: true }))
+  })
   scan('8801234567890', list)
-  expect([chosen, onScan.mock.calls]).toEqual([['빨강'], [['8801234567890']]])
-  list.remove()
+  expect([list.value, changes, onScan.mock.calls]).toEqual(['빨강', [], [['8801234567890']]])
+  scan('', list, '8')
+  vi.advanceTimersByTime(100)
+  expect([list.value, changes]).toEqual(['8호', ['8호']])
 })
 
 test('pausing and replacing a listener can be undone in any order and twice', () => {

@@ -137,19 +137,25 @@ function write(field: TextField | HTMLSelectElement, text: string) {
   field.dispatchEvent(new Event(isTextField(field) ? 'input' : 'change', { bubbles: true }))
 }
 
+/** The list in which characters are typed. `known`: its value as far as the page knows. */
+let typing: { list: HTMLSelectElement; known: string; chosen: string } | null = null
+
 /**
- * Does what the browser would do at once: selects the next option that starts with the typed characters. The first
- * character of a scan must not change a list, because some lists save or load on each change.
+ * The browser selects an option at the first character. Some lists save or load on each change, so the page learns of it
+ * only once it is no scan.
  */
-function selectTyped(list: HTMLSelectElement) {
-  if (!burst || burst.quick || burst.target !== list) return
-  const text = burst.code.toLowerCase()
-  const at = list.selectedIndex + (text.length === 1 ? 1 : 0)
-  const options = [...list.options]
-  const found = [...options.slice(at), ...options.slice(0, at)].find(
-    (option) => !option.disabled && option.text.trim().toLowerCase().startsWith(text),
-  )
-  if (found) write(list, found.value)
+function onListChange(event: Event) {
+  if (!typing || event.target !== typing.list) return
+  typing.chosen = typing.list.value
+  event.stopImmediatePropagation()
+}
+
+function endTyping() {
+  if (!typing) return
+  const { list, known, chosen } = typing
+  typing = null
+  list.value = known
+  write(list, burst && isScan(burst) ? burst.held : chosen)
 }
 
 /** Only the last entry is active; null settings pause scanning. Removing it activates the one before. */
@@ -199,6 +205,7 @@ function onKeydown(event: KeyboardEvent) {
   isEnterWithheld = false
   if (event.ctrlKey || event.altKey || event.metaKey) return
   const field = targetOf(event) as TextField | HTMLSelectElement
+  if (field !== typing?.list || !isCharacter(event)) endTyping()
   const scan = followTyping(event)
   const settings = activeSettings()
   if (!isEditable(field)) {
@@ -211,10 +218,9 @@ function onKeydown(event: KeyboardEvent) {
   const takesScans = field.closest('[data-takes-scans]')
   const isReplaced = takesScans || field.role === 'searchbox'
   clearTimeout(fieldTimer)
-  // The space bar opens the list.
-  if (field instanceof HTMLSelectElement && isCharacter(event) && (event.key !== ' ' || burst?.quick)) {
-    event.preventDefault()
-    fieldTimer = setTimeout(selectTyped, QUIET_MS, field)
+  if (field instanceof HTMLSelectElement && isCharacter(event)) {
+    typing ??= { list: field, known: field.value, chosen: field.value }
+    fieldTimer = setTimeout(endTyping, QUIET_MS)
     return
   }
   // Some scanners send no Enter.
@@ -231,6 +237,7 @@ function onKeydown(event: KeyboardEvent) {
 if (typeof document !== 'undefined') {
   addEventListener('keydown', onKeydown, true)
   addEventListener('keyup', onKeyup, true)
+  addEventListener('change', onListChange, true)
 }
 
 function push(settings: Required<ScannerSettings> | null): () => void {

@@ -100,6 +100,39 @@ test.each([
   await page.locator('#app > input').waitFor({ state: 'detached' })
 })
 
+test.each([
+  ['a scan', ['2013456789', 'Enter'], []],
+  ['a scan without Enter', ['2013456789'], []],
+  ['a scan that ends with Tab', ['2013456789', 'Tab'], []],
+  ['a character', ['2'], ['2027년']],
+  ['a word', ['2', 150, '0', 400, '2', 150, '6'], ['2027년', '2026년']],
+  ['a quickly typed word', ['10'], ['10개']],
+  ['a repeated character', ['2', 150, '2'], ['2027년', '2026년']],
+  ['a character and Tab', ['1', 'Tab'], ['1개']],
+  ['a character and an arrow key', ['2', 'ArrowDown'], ['2027년', '2026년']],
+])('what %s selects in a closed list', async (_, keys, selected) => {
+  await page.evaluate(() => {
+    const list = document.querySelector('#app')!.appendChild(document.createElement('select'))
+    for (const text of ['전체', '2027년', '2026년', '1개', '10개']) list.add(new Option(text))
+    const changes: string[] = []
+    list.onchange = () => changes.push(list.value)
+    list.focus()
+    Object.assign(window, { list, changes })
+  })
+  for (const key of keys) {
+    if (typeof key === 'number') await page.waitForTimeout(key)
+    else if (/^\d/.test(key)) await Promise.all([...key].map((digit) => page.keyboard.press(digit)))
+    else await page.keyboard.press(key)
+  }
+  await page.waitForTimeout(400)
+  const found = await page.evaluate(() => {
+    const { list, changes } = window as unknown as { list: HTMLSelectElement; changes: string[] }
+    list.remove()
+    return { changes, value: list.value }
+  })
+  expect(found).toEqual({ changes: selected, value: selected.at(-1) ?? '전체' })
+})
+
 test('a date that does not exist changes nothing; the arrow keys choose one', async () => {
   await openFrame()
   const field = page.locator('[data-test=date]')
