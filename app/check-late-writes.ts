@@ -75,7 +75,7 @@ async function findDoubled({ list, orderId, marks, before }: Entries) {
 }
 
 const textOf = ({ day, kind, amount, memo }: ListEntry) =>
-  [dayOf(day), kind, `${$format.price(amount)}원`, memo].filter(Boolean).join(' · ')
+  [dayOf(day), kind, $format.won(amount), memo].filter(Boolean).join(' · ')
 
 /** Both functions return whether the user was asked. */
 async function checkEntries(write: Entries): Promise<boolean> {

@@ -76,7 +76,7 @@ export function totalText(lines: readonly Pick<TypedEntry, 'type' | 'amount'>[])
   const types = DEPOSIT_TYPES.filter((type) => lines.some((line) => line.type === type))
   const sums = types.map((type) => {
     const amounts = lines.map((line) => (line.type === type && Number(line.amount)) || 0)
-    return `합계 ${$format.price(amounts.reduce((sum, amount) => sum + amount, 0))}원`
+    return `합계 ${$format.won(amounts.reduce((sum, amount) => sum + amount, 0))}`
   })
   return types.length === 1 ? sums[0] : types.map((type, at) => `${type} ${sums[at]}`).join(' · ')
 }
