@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll } from 'vitest'
 import { findIn } from '../app/testing/find'
 import { Program, type ProgramOptions } from './program'
@@ -29,4 +32,12 @@ export async function startProgram({ at, as, prepare, ...options }: StartOptions
     throw error
   }
   return { program, page: program.page, ...findIn(program.page) }
+}
+
+/** Tasks at the insurer's portal, of a program started with this environment, don't end before `release`. */
+export function holdCrawlers() {
+  const folder = mkdtempSync(join(tmpdir(), 'corvanta-hold-'))
+  const release = () => rmSync(folder, { recursive: true, force: true })
+  afterAll(release)
+  return { env: { CORVANTA_CRAWLERS_PAUSE: '0', CORVANTA_CRAWLERS_HOLD: folder }, release }
 }

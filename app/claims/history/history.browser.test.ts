@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
-import { startProgram } from '../../../e2e/start-program'
+import { holdCrawlers, startProgram } from '../../../e2e/start-program'
 
-const { program, page } = await startProgram({
-  records: 'year',
-  env: { CORVANTA_CRAWLERS_PAUSE: '6000' },
-})
+const { env, release } = holdCrawlers()
+const { program, page } = await startProgram({ records: 'year', env })
 
 test('a look-up survives a reload: its tab stays busy, no second one starts, and its rows are stored', async () => {
   const open = async () => {
@@ -31,6 +29,7 @@ test('a look-up survives a reload: its tab stays busy, no second one starts, and
   await press('산소 청구내역 조회')
   await page.getByText('이미 청구내역 조회가 진행 중입니다.').waitFor()
 
+  release()
   const told = page.getByText(new RegExp(`^${year}-01-01 ~ ${year}-12-31 · `))
   await told.first().waitFor()
   expect(await told.first().innerText()).toMatch(/ · (\d+건 저장|조회된 내역이 없습니다\.)$/)

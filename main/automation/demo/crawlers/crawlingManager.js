@@ -2,7 +2,7 @@
  * Mock of the crawler scripts, for the demo and for tests. It runs every task without a browser. Tests can set the
  * result of a task type in `answers`, and read the received tasks in `calls`.
  */
-const { appendFileSync } = require('node:fs')
+const { appendFileSync, existsSync } = require('node:fs')
 const { lookUps } = require('./insurer.js')
 const { migrations } = require('./migration.js')
 
@@ -46,10 +46,16 @@ class CrawlingManager {
       status: 'progress',
       message: '공단 사이트에서 처리 중입니다...',
     })
-    const { CORVANTA_CRAWLERS_RECEIVED: received, CORVANTA_CRAWLERS_PAUSE: ms = 1500 } = process.env
+    const {
+      CORVANTA_CRAWLERS_RECEIVED: received,
+      CORVANTA_CRAWLERS_PAUSE: ms = 1500,
+      CORVANTA_CRAWLERS_HOLD: hold = '',
+    } = process.env
     // Several programs append to this file, so that a test sees every claim that reached the insurer.
     if (received && task.client_info) appendFileSync(received, `${type} ${task.rental_info.claim_data_id}\n`)
     await pause(Number(ms))
+    // A test decides when the task ends.
+    while (existsSync(hold)) await pause(50)
     return { success: true, data: (await lookUps[type]?.(task)) ?? {} }
   }
 
