@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { AMOUNT_TOO_HIGH } from '@/core/text/money'
-import { newEntry, rowErrorsOf, totalText, validateDepositEntry, type TypedEntry } from './entry'
+import { entryFaults, newEntry, rowErrorsOf, totalText, validateDepositEntry, type TypedEntry } from './entry'
 
 const today = '2024-03-05'
 const entry: TypedEntry = { ...newEntry(today), method: '현금', amount: 1000 }
@@ -18,6 +18,12 @@ test.each<[string, Partial<TypedEntry>, string]>([
   ['a longer memo', { memo: '가'.repeat(201) }, '메모는 200자 이내로 입력해주세요.'],
   ['the first fault counts', { status: '' as '대기', amount: null }, '입출금 상태를 선택해주세요.'],
 ])('%s', (_, fields, fault) => expect(validateDepositEntry({ ...entry, ...fields }, today)).toBe(fault))
+
+test('an entry with a larger stored amount can still be edited', () => {
+  const amount = 1_500_000_000
+  const faultOf = (typed: number) => entryFaults({ ...entry, amount: typed }, today, amount).amount
+  expect([amount, 1_012_345_678].map(faultOf)).toEqual(['', AMOUNT_TOO_HIGH])
+})
 
 test('errors from the server are assigned to their lines, others are ignored', () => {
   const texts = ['2번째 줄: 금액을 입력해주세요.', '9번째 줄: 날짜', '알 수 없는 오류']

@@ -43,12 +43,12 @@ export const typedEntry = (entry: Partial<DepositEntry>): TypedEntry => ({
 
 const isOneOf = (known: readonly string[], value: unknown) => known.includes(value as string)
 
-function amountFault(amount: number | null): string {
+function amountFault(amount: number | null, stored: number): string {
   const text = String(amount ?? '').trim()
   if (!text) return '입금액을 입력해주세요.'
   if (!Number.isFinite(Number(text)) || Number(text) <= 0) return '입금액은 0보다 큰 숫자여야 합니다.'
   if (!Number.isInteger(Number(text))) return '입금액은 원 단위 정수로 입력해주세요.'
-  return Number(text) > MAX_WON ? AMOUNT_TOO_HIGH : ''
+  return Number(text) > MAX_WON && Number(text) !== stored ? AMOUNT_TOO_HIGH : ''
 }
 
 function dayFault(day: string, today: string): string {
@@ -56,14 +56,14 @@ function dayFault(day: string, today: string): string {
   return day > today ? '입금일자는 오늘보다 뒤일 수 없습니다.' : ''
 }
 
-/** Errors of the fields, in the order of the form. */
-export const entryFaults = (entry: TypedEntry, today: string) => ({
+/** Errors of the fields, in the order of the form. An amount that is `stored` already can stay. */
+export const entryFaults = (entry: TypedEntry, today: string, stored = 0) => ({
   type: isOneOf(DEPOSIT_TYPES, entry.type) ? '' : '구분을 선택해주세요.',
   status: isOneOf(DEPOSIT_STATUSES, entry.status) ? '' : '입출금 상태를 선택해주세요.',
   paidAt: dayFault(entry.paidAt, today),
   method: isOneOf(DEPOSIT_METHODS, entry.method) ? '' : '입금방법을 선택해주세요.',
   billingMonth: /^\d{4}-\d\d$/.test(entry.billingMonth) ? '' : '청구월을 선택해주세요.',
-  amount: amountFault(entry.amount),
+  amount: amountFault(entry.amount, stored),
   memo: entry.memo.trim().length > DEPOSIT_MEMO_MAX_LENGTH ? '메모는 200자 이내로 입력해주세요.' : '',
 })
 
