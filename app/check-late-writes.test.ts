@@ -153,6 +153,17 @@ test.each(cases.slice(0, 3))(
   },
 )
 
+test('a ledger entry for another billing month is not reported as doubled', async () => {
+  const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  const entry = { ...deposit, amount: 52_000, memo: '' }
+  await start()
+  for (const isStored of [false, true])
+    expect(await send('POST /payment/registerDeposits', { entries: [entry] })).toBe(isStored)
+  add({ ...entry, billingMonth: '2026-02' })
+  await vi.advanceTimersByTimeAsync(5 * MINUTE)
+  expect([confirm.mock.calls.length, rows.length]).toEqual([0, 2])
+})
+
 test('nothing is deleted unasked, or after a colleague has deleted one of two', async () => {
   const confirm = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
   const input = { ...rentalPayment }

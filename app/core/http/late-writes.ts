@@ -18,9 +18,16 @@ export const entryOfPayment = ({ paymentDate, paymentType, paymentAmount, memo }
   amount: paymentAmount,
   memo,
 })
-export const entryOfDeposit = ({ paidAt, type, method, amount, memo }: DepositFields): ListEntry => ({
+export const entryOfDeposit = ({
+  paidAt,
+  type,
+  method,
+  billingMonth,
+  amount,
+  memo,
+}: DepositFields): ListEntry => ({
   day: paidAt,
-  kind: `${type} ${method}`,
+  kind: `${type} ${method} ${billingMonth}`,
   amount,
   memo,
 })

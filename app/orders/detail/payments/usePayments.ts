@@ -121,16 +121,16 @@ export function usePayments(order: StoredOrderState) {
     const title = '결제 이력 저장 실패'
     const on = 'POST /savePaymentHistory'
     const payment = { ...received, paymentType, paymentStatus: '납부', orderId: order.id }
-    let known = shown
-    const findSame = () =>
+    const findSame = (known: readonly number[]) =>
       state.entries.filter((one) => !known.includes(one.id) && contentOf(one) === contentOf(payment))
+    let before: number[] | undefined
     // The user's own payment of an earlier attempt is recognised without a question.
     if (!pendingWrites.getNote(fingerprintOf(companyKey(), on, payment))) {
       await load()
-      const found = findSame()
+      const found = findSame(shown)
       const answer = found.length ? await askWhetherSame(found.map(factsOf)) : 'more'
       if (answer !== 'more') return answer === 'same'
-      known = state.entries.map(({ id }) => id)
+      before = state.entries.map(({ id }) => id)
     }
     try {
       await ask(on, payment, options)
@@ -144,7 +144,7 @@ export function usePayments(order: StoredOrderState) {
     }
     await load()
     // A colleague has saved an equal one at the same moment. The user is asked some minutes later.
-    if (findSame().length > 1) lateWrites.add(on, payment, known)
+    if (before && findSame(before).length > 1) lateWrites.add(on, payment, before)
     return true
   }
 
