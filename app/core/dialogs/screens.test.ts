@@ -7,7 +7,8 @@ import { fakeServer } from '@/testing/fake-server'
 import { closeLayer, openLayer } from './layers'
 import { ask } from '../http/ask'
 import { latest } from '../http/latest'
-import { noteClosed } from '../http/operation'
+import { noteClosed, operations } from '../http/operation'
+import { leave } from '../http/waiting'
 import { goTo, setRouter } from '../page/navigation'
 import { createPageRouter } from '../page/router'
 import ScreenHost from './ScreenHost.vue'
@@ -97,6 +98,7 @@ test.each([
   ['opens after its own operation has closed the window', 'close', 'itself', 1],
   ['does not open after the user has gone to another page', 'leave', 'by another click', 0],
   ['opens on the page to which its own operation has led', 'leave', 'itself', 1],
+  ['does not open after the user has cancelled the wait', 'cancel', 'by another click', 0],
   ['opens on another page if the user has answered a question there', 'leave', 'before a question', 1],
 ])('a screen that follows a read %s', async (_, change, by, count) => {
   let respond = () => {}
@@ -113,11 +115,12 @@ test.each([
   const frame = openLayer('frame', { escape() {}, dismiss() {} })
   const act = async () => {
     if (change === 'leave') return goTo('/order')
+    if (change === 'cancel') return leave([...operations][0])
     closeLayer(frame)
     noteClosed(frame)
   }
   click(async () => {
-    await ask('GET /thebill/getCmsWithdrawals', {}, { silent: true })
+    await ask('GET /thebill/getCmsWithdrawals', {}, { silent: true }).catch(() => {})
     if (by === 'itself') await act()
     if (by === 'before a question') await $dialog.confirm({ title: '계속할까요?' })
     await openScreen('client-picker')
@@ -135,7 +138,7 @@ test.each([
   expect(host.findAll('.pick')).toHaveLength(count)
   for (const picker of host.findAll('.cancel')) await picker.trigger('click')
   vi.advanceTimersByTime(500)
-  if (change === 'leave') closeLayer(frame)
+  closeLayer(frame)
 })
 
 test('a screen that is still loading is no reason to ask before a reload', async () => {

@@ -89,8 +89,8 @@ const justOpened = new Map<ScreenName, { from?: Layer; answer: Promise<unknown> 
 /**
  * Opens a screen. Resolves to the value of its `done` event, or to null if it was closed otherwise. Every event whose
  * name begins with "close" closes it. Props such as `onSaved` listen to its events. Later changes of the props have no
- * effect: pass a reactive object or a function instead. It doesn't open if the user has meanwhile closed the window from
- * which it was requested, or gone to another page.
+ * effect: pass a reactive object or a function instead. It doesn't open if the user has meanwhile cancelled the
+ * operation, closed the window from which it was requested, or gone to another page.
  */
 export function openScreen<Name extends ScreenName>(
   name: Name,

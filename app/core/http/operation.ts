@@ -125,9 +125,9 @@ const closedBy = new WeakMap<Layer, Operation | undefined>()
 /** Remembers which operation has closed a window, or hidden it with its page. */
 export const noteClosed = (window: Layer): void => void closedBy.set(window, current)
 
-/** The user has meanwhile closed the window in which it began, or gone to another page. */
+/** The user has meanwhile cancelled it, closed the window in which it began, or gone to another page. */
 export function isLeftBehind(operation: Operation | undefined): boolean {
-  if (operation && operation.page !== shownPage().name) return true
+  if (operation && (operation.state === 'canceled' || operation.page !== shownPage().name)) return true
   const window = operation?.windows.findLast(({ kind }) => kind === 'frame')
   if (!window || openFrames().includes(window)) return false
   const closing = closedBy.get(window)
