@@ -87,6 +87,8 @@ export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord
 
 type Named = { num?: number; continuous_glucose?: unknown }
 export const isSensorClaim = ({ continuous_glucose: flag }: Named): boolean => flag === 1 || flag === true
+/** Distinguishes the two claims of an order. */
+export const suppliesOf = (claim: Named): string => (isSensorClaim(claim) ? '연속혈당전극' : '소모성재료')
 
 /** Whether an order has claims both for sensors and for other supplies. */
 export const hasSeparateSensorClaim = (claims: readonly Named[]): boolean =>

@@ -9,7 +9,7 @@ import { clientInfoOf } from '../../run/claim-task'
 import { askAboutSent, findEarlierAttempts } from '../../run/sent-before'
 import { checkDiabetesClaim } from './check'
 import { diabetesOrders } from './diabetes-orders'
-import { isWaiting, type DiabetesRow } from './rows'
+import { claimText, isWaiting, type DiabetesRow } from './rows'
 
 const STEP = '청구등록'
 const claimOf = ({ id: orderId, claim, name }: DiabetesRow) => ({
@@ -86,8 +86,8 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
           const message = `청구 단계가 '${row.stage}'(으)로 바뀌어 보내지 않습니다`
           issues.unshift({ level: 'error', field: '청구단계', message })
         }
-        const infoLabel = `${row.claims?.length ?? 0}회 · ${row.claim?.diabetes_type || '구분 없음'}`
-        const patient = { id: row.id, name: row.name || row.claim?.name || '이름 없음', infoLabel }
+        const name = row.name || row.claim?.name || '이름 없음'
+        const patient = { id: row.id, name, infoLabel: claimText(row) }
         return { patient, step: row.stage as typeof STEP, issues }
       }),
     )

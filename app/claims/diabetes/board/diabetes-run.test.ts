@@ -119,11 +119,18 @@ test.each([
     }
     const { 'diabetes-run-patients': choose, 'run-check': check } = answers
     answers['diabetes-run-patients'] = (props) => (sendAt('during the choice'), choose!(props))
-    answers['run-check'] = (props) => (sendAt('during the check'), check!(props))
+    let checked: { patient: { id: number } }[] = []
+    answers['run-check'] = (props) => {
+      sendAt('during the check')
+      checked = Object.values(props.validationResult as (typeof checked)[]).flat()
+      return check!(props)
+    }
     sendAt('before the run')
     await skipTimers(runDiabetesClaimAutomation())
     expect(offered.mock.calls).toEqual([[[11, 12, 13]]])
     expect([questions, tasks.map(({ rental_info }) => rental_info.claim_data_id)]).toEqual([[], [4, 2]])
+    const order = checked.find(({ patient }) => patient.id === 11)
+    expect(order).toMatchObject({ patient: { infoLabel: '2회 · 제1형당뇨 · 연속혈당전극' } })
   },
 )
 

@@ -3,7 +3,7 @@ import type { DiabetesClaim, RentalListRow } from '@bridge/server'
 import { $format } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { DONE, NOT_ENTERED, type BoardRow } from '../../board/board-row'
-import { diabetesStageOf } from '../record'
+import { diabetesStageOf, suppliesOf } from '../record'
 
 export interface DiabetesRow extends BoardRow {
   orderedOn: string
@@ -71,6 +71,12 @@ export function diabetesRow(
 /** Whether a batch run can send the claim. */
 export const isWaiting = ({ claim, stage }: Pick<DiabetesRow, 'claim' | 'stage'>): boolean =>
   claim !== null && (stage === '위임내역등록' || stage === '청구등록')
+
+/** Number of the order's claims, and the current one: "2회 · 제1형당뇨 · 연속혈당전극". */
+export const claimText = ({ claims, claim }: Pick<DiabetesRow, 'claims' | 'claim'>): string =>
+  [`${claims?.length ?? 0}회`, claim?.diabetes_type || '구분 없음', claim && suppliesOf(claim)]
+    .filter(Boolean)
+    .join(' · ')
 
 export const periodText = ({ start, end }: Pick<DiabetesRow, 'start' | 'end'>): string =>
   $format.period(start, end)

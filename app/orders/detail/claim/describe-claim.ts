@@ -1,5 +1,5 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
-import { isSensorClaim, type AnyClaim, type ClaimKind } from '@/claims'
+import { suppliesOf, type AnyClaim, type ClaimKind } from '@/claims'
 import { $format } from '@/core'
 import { dayOf } from '@/core/text/days'
 
@@ -10,7 +10,7 @@ export function describeClaim(kind: ClaimKind, claim: AnyClaim): { title: string
   if (kind === 'diabetes') {
     const { diabetes_date } = claim as DiabetesClaim
     return {
-      title: isSensorClaim(claim) ? '연속혈당전극' : '소모성재료',
+      title: suppliesOf(claim),
       lines: [facts('처방전 발행일', dayOf(diabetes_date))],
     }
   }
