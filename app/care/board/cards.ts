@@ -70,6 +70,9 @@ const day = (key: string, label: string) =>
     width: 'calc(27px + 58px * var(--type-scale))',
     format: (value: unknown) => dayOf(value) || '-',
   }) as const
+/** At the card's edge the date keeps a wider margin; see `CareCard`. */
+const outerDay = (key: string, label: string) =>
+  ({ ...day(key, label), width: 'calc(32px + 58px * var(--type-scale))' }) as const
 const kind = { key: 'rentalType', label: '구분', type: 'status', width: '57px', format: orDash } as const
 const product = (key: string) => ({ key, label: '제품명', least: 56, format: orDash, lines: true })
 const number = (key: string, label = '제품바코드') => ({
@@ -85,7 +88,7 @@ const units = <Of extends object>(column: Of) => ({
   ...column,
   format: (value: unknown) => orDash(value).replaceAll(', ', ',\n'),
 })
-const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: '95px' })
+const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: 'calc(10px + 81px * var(--type-scale))' })
 const PERSON = [name('name'), oxyNumber, units(product('oxyName')), kind]
 const KINDS = ['가정용', '휴대용']
 const BY_DAY = [
@@ -128,7 +131,7 @@ export function careCards(board: CareBoard) {
       title: '고객명단',
       list: lists.customer,
       kinds: [...KINDS, '동시접수'],
-      columns: [...PERSON, day('startDate', '대여시작일'), day('endDate', '대여종료일')],
+      columns: [...PERSON, day('startDate', '대여시작일'), outerDay('endDate', '대여종료일')],
       open: (row) => openCustomer(board, row),
     }),
     card({
@@ -143,7 +146,7 @@ export function careCards(board: CareBoard) {
         },
         ...PERSON.slice(1),
         day('regDate', '등록일'),
-        day('expDate', '만료일'),
+        outerDay('expDate', '만료일'),
       ],
       open: (row) => openTerminated(board, row),
     }),
@@ -154,9 +157,9 @@ export function careCards(board: CareBoard) {
       statuses: RETRIEVAL_STATUSES,
       columns: [
         ...[
-          day('returnDate', '회수일'),
+          outerDay('returnDate', '회수일'),
           day('inspectionDate', '점검일'),
-          { ...name('inspector', '점검자'), width: '52px' },
+          { ...name('inspector', '점검자'), width: '50px' },
           product('productName'),
           number('productBarcode'),
         ].map(sorted),
