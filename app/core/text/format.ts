@@ -6,9 +6,14 @@ let formatter: Intl.NumberFormat | undefined
 const groupDigits = (amount: number): string =>
   (formatter ??= new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })).format(amount)
 
-/** Hyphens by area prefix: 02, four digits from 15xx to 19xx, else three. */
+/**
+ * Hyphens by area prefix: 02, four digits from 15xx to 19xx, else three. A text with a remark or a second number stays
+ * unchanged.
+ */
 export function formatPhoneNumber(value: unknown): string {
-  const digits = digitsOf(value)
+  const text = String(value ?? '')
+  const digits = digitsOf(text)
+  if (/[\p{L}/,]/u.test(text) || digits.length > 12) return text
   const area = digits.startsWith('02') ? 2 : /^1[5-9]/.test(digits) ? 4 : 3
   if (digits.length <= area) return digits
   const rest = digits.slice(area)

@@ -102,13 +102,21 @@ test('a telephone number is shown with hyphens, and edited as it is stored', asy
   })
   const input = cell.find('input')
   expect(input.element.value).toBe('010-1234-5678')
-  input.element.select()
   await input.trigger('focus')
-  const { value, selectionStart, selectionEnd } = input.element
-  expect([value, selectionStart, selectionEnd]).toEqual(['01012345678', 0, 11])
-  await input.trigger('blur')
+  // Another text would lose the selection and move the cursor.
   expect(input.element.value).toBe('010-1234-5678')
+  await input.trigger('blur')
   expect(list.edit).not.toHaveBeenCalled()
+
+  await input.trigger('focus')
+  for (const [typed, stored] of [
+    ['010-1234-5679', '01012345679'],
+    ['02-1', '02-1'],
+    ['010-1234-5678 (아들)', '010-1234-5678 (아들)'],
+  ]) {
+    await input.setValue(typed)
+    expect(list.edit).toHaveBeenLastCalledWith(row, { phone: stored })
+  }
 })
 
 test('only rows near the visible part are rendered', () => {

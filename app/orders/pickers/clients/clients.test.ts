@@ -24,6 +24,7 @@ test.each([
   [shownPhone, '031234567', '031234567'],
   [shownPhone, '010123456789', '010123456789'],
   [shownPhone, '010-12', '010-12'],
+  [shownPhone, '01012345678 아들', '01012345678 아들'],
 ])('%o writes %s as %s', (write, stored, shown) => expect(write(stored)).toBe(shown))
 
 test('people of one name have different keys; a repeated phone number is removed', () => {
