@@ -88,7 +88,10 @@ const units = <Of extends object>(column: Of) => ({
   ...column,
   format: (value: unknown) => orDash(value).replaceAll(', ', ',\n'),
 })
-const oxyNumber = units({ ...number('oxyNumber', '관리번호'), width: 'calc(10px + 81px * var(--type-scale))' })
+const oxyNumber = units({
+  ...number('oxyNumber', '관리번호'),
+  width: 'calc(10px + 81px * var(--type-scale))',
+})
 const PERSON = [name('name'), oxyNumber, units(product('oxyName')), kind]
 const KINDS = ['가정용', '휴대용']
 const BY_DAY = [
