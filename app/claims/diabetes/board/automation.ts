@@ -6,7 +6,7 @@ import { sortChecked, type CheckedPatient } from '../../batch/run-check'
 import { claimLog } from '../../run/claim-log'
 import { claimRun } from '../../run/claim-run'
 import { clientInfoOf } from '../../run/claim-task'
-import { askAboutSent, findEarlierAttempts } from '../../run/sent-before'
+import { askAboutSent, findEarlierAttempts, sentStateOf } from '../../run/sent-before'
 import { checkDiabetesClaim } from './check'
 import { diabetesOrders } from './diabetes-orders'
 import { claimText, isWaiting, type DiabetesRow } from './rows'
@@ -85,6 +85,9 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
         } else if (row.claim && !isWaiting(row)) {
           const message = `청구 단계가 '${row.stage}'(으)로 바뀌어 보내지 않습니다`
           issues.unshift({ level: 'error', field: '청구단계', message })
+        } else if (row.claim && sentStateOf(claimOf(row))) {
+          const message = '이미 공단에 보낸 청구라 다시 보내기 전에 확인합니다'
+          issues.unshift({ level: 'warning', field: '접수', message })
         }
         const name = row.name || row.claim?.name || '이름 없음'
         const patient = { id: row.id, name, infoLabel: claimText(row) }
@@ -111,7 +114,7 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
   if (!decision.continues) return 'back'
   await claimLog.load('diabetes')
   if (claimIds().join() !== checked!.join()) {
-    $toast.info('다른 컴퓨터에서 보낸 청구가 있습니다', '같은 주문의 남은 청구를 확인해주세요.')
+    $toast.info('다른 컴퓨터에서 보낸 청구가 있습니다', '검증 결과를 다시 확인해주세요.')
     return check(ids)
   }
   const passed = rowsOf(ids).filter((row) => row.claim && !decision.without.includes(row.id))

@@ -7,6 +7,7 @@ import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { claimBatch } from '../../batch/claim-batch'
+import type { AutomationValidationResult } from '../../batch/run-check'
 import { runDiabetesClaimAutomation } from './automation'
 import { diabetesOrders } from './diabetes-orders'
 
@@ -96,8 +97,12 @@ test('a sent claim keeps its stage, and is sent again only after a question', as
     text: '성공 2건 · 실패 0건',
   })
 
+  const check = vi.fn(answers['run-check']!)
+  answers['run-check'] = check
   await skipTimers(runDiabetesClaimAutomation())
   expect(offered.mock.calls).toEqual([[[11, 12, 13]], [[13]]])
+  const { warnings } = check.mock.lastCall![0].validationResult as AutomationValidationResult
+  expect(warnings.map(({ issues }) => issues[0].field)).toEqual(['접수', '접수'])
   expect(questions).toMatchObject([{ title: '이미 공단에 보낸 청구 2건' }])
   expect(tasks).toHaveLength(2)
 })
