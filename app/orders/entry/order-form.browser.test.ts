@@ -58,6 +58,11 @@ test('a general order with client, item, memo and picture is stored once', async
   await field('단가').fill('14,000원')
   await field('단가').press('Enter')
   await page.locator('button:focus', { hasText: '14,000원' }).waitFor()
+  await page.keyboard.press('Enter')
+  await field('단가').fill('010-1234-5678')
+  await field('단가').press('Enter')
+  await notice('금액이 너무 큽니다').waitFor()
+  await page.locator('button:focus', { hasText: '14,000원' }).waitFor()
 
   await field('메모').fill('문 앞에 두세요')
   await field('메모').press('Enter')
