@@ -5,7 +5,7 @@ import { operations } from '@/core/http/operation'
 import { leave } from '@/core/http/waiting'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
-import type { ClaimRef } from './claim-log'
+import { claimLog, type ClaimRef } from './claim-log'
 import { askAboutSentClaim } from './sent-before'
 
 afterEach(() => {
@@ -60,7 +60,10 @@ test('a completed claim is sent again only after a confirmation', async () => {
   expect(await askAboutSentClaim(claim('assistance'), true)).toEqual({ again: true })
 })
 
-test('while the server is silent the user can end the wait, and nothing is sent', async () => {
+test.each([
+  ['the log', () => askAboutSentClaim(claim('oxygen'))],
+  ['an earlier read', () => claimLog.load('oxygen').then(() => askAboutSentClaim(claim('oxygen')))],
+])('while the server is silent the user can end the wait for %s, and nothing is sent', async (_, ask) => {
   let respond = () => {}
   fakeServer({
     'GET /automationFailure': () =>
@@ -69,12 +72,12 @@ test('while the server is silent the user can end the wait, and nothing is sent'
   window.DesktopBridge = { isDesktop: true, getSentClaims: () => pause(10).then(() => []) } as never
   const button = document.createElement('button')
   const asked = new Promise((resolve, reject) => {
-    button.onclick = () => void askAboutSentClaim(claim('oxygen')).then(resolve, reject)
+    button.onclick = () => void ask().then(resolve, reject)
   })
   document.body.append(button)
   button.click()
   await pause(50)
-  expect([...operations].map(leave)).toEqual([true])
+  expect([...operations].some(leave)).toBe(true)
   respond()
   await expect(asked).rejects.toMatchObject({ code: 'ERR_CANCELED' })
 })

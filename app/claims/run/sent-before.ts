@@ -37,13 +37,14 @@ export function sentStateOf(claim: ClaimRef): Earlier | undefined {
 export async function findEarlierAttempts<Claim extends ClaimRef>(
   claims: readonly Claim[],
 ): Promise<Map<Claim, Earlier>> {
+  const operation = currentOperation()
   // At the same time: a request after the host's response would belong to no click, and show no notice about a long wait.
   const [sent = []] = await Promise.all([
     desktop()?.getSentClaims(companyKey()),
     ...[...new Set(claims.map(({ kind }) => kind))].map(claimLog.load),
   ])
-  // `load` never rejects, but a claim must not be sent after the user has ended the wait.
-  if (currentOperation()?.state === 'canceled') throw new CanceledError({ url: '' })
+  // `load` never rejects, but a claim must not be sent after the user has ended the wait, even that for an earlier read.
+  if (operation?.state === 'canceled') throw new CanceledError({ url: '' })
   const find = (claim: Claim): Earlier | undefined => {
     const type = taskTypeOf(claim.kind, claim.step)
     const own = sent.find((one) => one.type === type && one.claimDataId === String(claim.id))
