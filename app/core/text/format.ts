@@ -6,15 +6,18 @@ let formatter: Intl.NumberFormat | undefined
 const groupDigits = (amount: number): string =>
   (formatter ??= new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })).format(amount)
 
+/** Korean numbers written with nothing but digits and separators. */
+const PLAIN_PHONE = /^[\s(]*(0|1[5-9])[\d\s.()\p{Pd}]*$/u
+
 /**
- * Hyphens by area prefix: 02, four digits from 15xx to 19xx, else three. A text with a remark or a second number stays
- * unchanged.
+ * Hyphens by area prefix: 02, four digits for 050x and from 15xx to 19xx, else three. Other texts stay unchanged: a remark, a
+ * second, masked or foreign number.
  */
 export function formatPhoneNumber(value: unknown): string {
   const text = String(value ?? '')
   const digits = digitsOf(text)
-  if (/[\p{L}/,]/u.test(text) || digits.length > 12) return text
-  const area = digits.startsWith('02') ? 2 : /^1[5-9]/.test(digits) ? 4 : 3
+  if (!PLAIN_PHONE.test(text) || digits.length > 12) return text
+  const area = digits.startsWith('02') ? 2 : /^(1[5-9]|050)/.test(digits) ? 4 : 3
   if (digits.length <= area) return digits
   const rest = digits.slice(area)
   const groups = rest.length < 7 ? [rest] : [rest.slice(0, -4), rest.slice(-4)]

@@ -100,6 +100,21 @@ test.each([
   await page.locator('#app > input').waitFor({ state: 'detached' })
 })
 
+test('Space and shortcuts are no typing: a message keeps the focus on its button', async () => {
+  const message = page.locator('.MessageDialog')
+  await page.getByRole('button', { name: '삭제 확인' }).focus()
+  await page.keyboard.press('Space')
+  await message.waitFor()
+  await message.locator('button:focus').waitFor()
+  await page.keyboard.press('Control+c')
+  expect(await message.locator('button:focus').count()).toBe(1)
+  for (let presses = 0; await message.count(); presses++) {
+    expect(presses).toBeLessThan(4)
+    await page.keyboard.press('Space')
+    await page.waitForTimeout(350)
+  }
+})
+
 test.each([
   ['a scan', ['2013456789', 'Enter'], []],
   ['a scan without Enter', ['2013456789'], []],

@@ -29,15 +29,19 @@ export function moveInColumn(event: KeyboardEvent) {
 }
 
 const PAUSE_AFTER_CHARACTER_MS = 500
-/** The second Enter of a double press comes sooner. */
-const PAUSE_AFTER_ENTER_MS = 250
+/** After Enter and Space, which press buttons. The second press of a double one comes sooner. */
+const PAUSE_AFTER_PRESS_MS = 250
 let typingEnds = 0
+
+/** Whether the key writes a character. Space may also press a button, and "Process" is a key of an input method. */
+export const isTyping = ({ key, code, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  (key === 'Process' ? code !== 'Enter' : key.length === 1 && key !== ' ') && !ctrlKey && !altKey && !metaKey
 
 function onKeydown(event: KeyboardEvent) {
   const { key, code, repeat, timeStamp } = event
   const isEnter = key === 'Enter' || code === 'Enter'
-  if (isEnter) typingEnds = timeStamp + PAUSE_AFTER_ENTER_MS
-  else if (key.length === 1 || key === 'Process') typingEnds = timeStamp + PAUSE_AFTER_CHARACTER_MS
+  if (isTyping(event)) typingEnds = timeStamp + PAUSE_AFTER_CHARACTER_MS
+  else if (isEnter || key === ' ') typingEnds = timeStamp + PAUSE_AFTER_PRESS_MS
   // A held Enter would also press what it has opened. In texts it adds lines.
   const field = event.composedPath()[0] as HTMLElement
   if (!isEnter || !repeat || field.matches('textarea') || field.isContentEditable) return
