@@ -1,14 +1,7 @@
 import { expect, test } from 'vitest'
 import { mergeEdits } from '@/core'
 import { changedClient } from './grid/changed-client'
-import {
-  classesOf,
-  clientFields,
-  eligibilitiesOf,
-  formatNumber,
-  formatPhone,
-  normalizeSubType,
-} from './client'
+import { classesOf, clientFields, eligibilitiesOf, formatNumber, normalizeSubType } from './client'
 
 test.each([
   ['within the benefit', { type: '급여', target: '감경', customer_type: '산소' }, ['감경']],
@@ -27,11 +20,6 @@ test.each([
 })
 
 test.each([
-  [formatPhone, '010 1234-5678', '010-1234-5678'],
-  [formatPhone, '0212345678', '02-1234-5678'],
-  [formatPhone, '0311234567', '031-123-4567'],
-  [formatPhone, '021234567', '02-123-4567'],
-  [formatPhone, '031-234567', '031234567'],
   [formatNumber, '6511201000003', '651120-1000003'],
   [formatNumber, 'L1000-000003', 'L1000000003'],
 ])('%o writes %s as %s', (write, stored, shown) => expect(write(stored)).toBe(shown))

@@ -1,5 +1,5 @@
 import type { ClientFields, ClientRecord } from '@bridge/server'
-import { compactResidentNumber } from '@/core'
+import { $format, compactResidentNumber } from '@/core'
 
 /** Non-benefit clients have a category and an eligibility. Benefit clients have a `target` instead. */
 export const ORDINARY = '일반'
@@ -70,15 +70,7 @@ export function formatNumber(number: string | null | undefined): string {
   return compact.length === 13 ? `${compact.slice(0, 6)}-${compact.slice(6)}` : compact
 }
 
-/** "010 1234 5678" → "010-1234-5678". A number of unusual length gets no hyphens. */
-export function formatPhone(phone: string | null | undefined): string {
-  const compact = (phone ?? '').replace(/[\s-]/g, '')
-  return compact
-    .replace(/^(02)(\d{3,4})(\d{4})$/, '$1-$2-$3')
-    .replace(/^(\d{3})(\d{3,4})(\d{4})$/, '$1-$2-$3')
-}
-
 /** Both telephone numbers, without duplicates. */
 export const phonesOf = ({ phone1, phone2 }: Pick<ClientRecord, 'phone1' | 'phone2'>): string[] => [
-  ...new Set([phone1, phone2].map(formatPhone).filter(Boolean)),
+  ...new Set([phone1, phone2].map($format.phone).filter(Boolean)),
 ]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { amountText, isCanceled, lastMonthUntil, phoneText, statusLabel } from './partner-order'
+import { amountText, isCanceled, lastMonthUntil, statusLabel } from './partner-order'
 
 test.each([
   ['2026-03-15', '2026-02-15'],
@@ -17,15 +17,6 @@ test.each([
 ])('%o is shown as %s', (order, label, canceled) =>
   expect([statusLabel({ num: 1, ...order }), isCanceled({ num: 1, ...order })]).toEqual([label, canceled]),
 )
-
-test.each([
-  ['01012345678', '010-1234-5678'],
-  ['0212345678', '02-1234-5678'],
-  ['031-1234567', '031-123-4567'],
-  ['021234567', '02-123-4567'],
-  ['1588 1234', '1588 1234'],
-  [null, ''],
-])('%s is shown as %s', (given, text) => expect(phoneText(given)).toBe(text))
 
 test.each([
   [0, '0원'],

@@ -2,7 +2,6 @@ import type { PartnerOrder } from '@bridge/server'
 import { $format, deliveryStatusLabel, joinAddress } from '@/core'
 import { dayOf, sameDay } from '@/core/text/days'
 import type { DateSpan } from '@/core/text/date-text'
-import { digitsOf } from '@/core/text/digits'
 
 /** The month up to today. */
 export const lastMonthUntil = (today: string): DateSpan => ({ start: sameDay(today, -1), end: today })
@@ -14,12 +13,6 @@ export const isCanceled = (order: PartnerOrder): boolean => statusLabel(order) =
 
 export const dayText = (value: string | null | undefined): string =>
   dayOf(value) || (value ?? '').slice(0, 10) || '-'
-
-/** Numbers of other lengths, such as "1588-1234", stay unchanged. */
-export function phoneText(phone: string | null | undefined): string {
-  const digits = digitsOf(phone)
-  return /^(02\d{7}|\d{10,11})$/.test(digits) ? $format.phone(digits) : (phone ?? '')
-}
 
 export const addressText = ({ address, addressdetail }: PartnerOrder): string =>
   joinAddress(address, addressdetail) || '-'

@@ -97,10 +97,6 @@ const newDevice = (): CareDevice => ({
   visits: [newVisit()],
 })
 
-/** Adds hyphens only to a plain number. Other text, such as a remark, stays unchanged. */
-const formatPhone = (value: string | null | undefined) =>
-  /^[\d -]{8,14}$/.test(value ?? '') ? formatPhoneNumber(value) : (value ?? '')
-
 export const unitOfCard = (stored: StoredCareCard): CareUnit => ({
   card: stored.num,
   orderId: orderOf(stored),
@@ -120,9 +116,9 @@ export function newCard(
   return {
     patientName: patient.patientName,
     birthDate: patient.birthDate,
-    phone: formatPhone(patient.phone),
+    phone: formatPhoneNumber(patient.phone),
     providerName: provider.name,
-    providerPhone: formatPhone(provider.phone),
+    providerPhone: formatPhoneNumber(provider.phone),
     callCenter: '',
     inspectorSign: '',
     patientSign: '',
@@ -228,10 +224,10 @@ export function withStored(card: CareCard, stored: readonly StoredCareCard[]): C
   return {
     patientName: first?.patient_name || card.patientName,
     birthDate: dayOf(first?.birth_date) || card.birthDate,
-    phone: formatPhone(first?.patient_phone) || card.phone,
+    phone: formatPhoneNumber(first?.patient_phone) || card.phone,
     providerName: first?.provider_name || card.providerName,
-    providerPhone: formatPhone(first?.provider_phone) || card.providerPhone,
-    callCenter: formatPhone(first?.provider_callcenter) || card.callCenter,
+    providerPhone: formatPhoneNumber(first?.provider_phone) || card.providerPhone,
+    callCenter: formatPhoneNumber(first?.provider_callcenter) || card.callCenter,
     inspectorSign: first?.inspector_sign || card.inspectorSign,
     patientSign: first?.patient_sign || card.patientSign,
     devices: card.devices.map((device, at) => {

@@ -78,10 +78,6 @@ export const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text)
 export const formatClaimDate = (date: string): string =>
   isDay(date) ? `${date.replaceAll('-', '. ')}.` : date || '-'
 
-/** Adds hyphens; a partly masked number stays as it is. */
-export const formatClaimPhone = (phone: string): string =>
-  /^\d{9,11}$/.test(phone) ? $format.phone(phone) : phone
-
 const koreanTime = new Intl.DateTimeFormat('ko-KR', {
   timeZone: 'Asia/Seoul',
   hourCycle: 'h23',

@@ -1,8 +1,8 @@
 import { amountOf } from '@bridge/imports/numbers'
 import type { ClaimTab } from '@bridge/index'
-import type { ExportTable } from '@/core'
+import { $format, type ExportTable } from '@/core'
 import { yearTotal, type MonthlyClaims } from './monthly'
-import { formatClaimPhone, type HistoryRow } from './history-row'
+import type { HistoryRow } from './history-row'
 import type { ClaimHistory } from './useClaimHistory'
 
 type Field = keyof HistoryRow | ((row: HistoryRow) => string)
@@ -32,7 +32,7 @@ function linesOf(tab: ClaimTab, { hasBankLog, paymentOf }: ClaimHistory): Line[]
       ['금융기관', 12, 'bank'],
       ['계좌번호', 18, 'account'],
       ['예금주명', 10, 'holder'],
-      ['연락처', 14, ({ phone }) => formatClaimPhone(phone)],
+      ['연락처', 14, ({ phone }) => $format.phone(phone)],
     ]
   }
   if (tab === 'prosthetic') {

@@ -1,5 +1,6 @@
 import type { MatchedOrder } from '@bridge/server'
-import { formatNumber, formatPhone, ORDINARY } from '../client'
+import { $format } from '@/core'
+import { formatNumber, ORDINARY } from '../client'
 
 /** Benefit clients ("급여") have a care certificate number instead of a resident number. */
 export const kindOf = ({ number }: MatchedOrder) => (number?.startsWith('L') ? '급여' : '비급여')
@@ -10,8 +11,4 @@ export const isAnonymous = ({ name }: MatchedOrder): boolean => !!name?.includes
 
 export const shownNumber = (number: string | null | undefined): string => formatNumber(number) || '-'
 
-/** Adds hyphens to a telephone number. Other text stays unchanged. */
-export function shownPhone(phone: string | null | undefined): string {
-  const grouped = formatPhone(phone)
-  return grouped.includes('-') ? grouped : phone || '-'
-}
+export const shownPhone = (phone: string | null | undefined): string => $format.phone(phone) || '-'

@@ -46,16 +46,12 @@ const isNothing = (value: unknown) =>
 const grouped = (value: unknown) =>
   typeof value === 'number' ? value.toLocaleString('ko-KR') : isNothing(value) ? '' : String(value)
 
-/** Only plain phone numbers get hyphens; "010-1234-5678 (아들)" stays unchanged. */
-const phone = (value: unknown) =>
-  /^[\d -]{8,14}$/.test(String(value)) ? $format.phone(value) : grouped(value)
-
 /** Widths fit the longest usual value at `--font-base`. */
 export const columnTypes = {
   text: { align: 'left', format: grouped },
   name: { width: 88, align: 'left', format: grouped },
   date: { width: 96, align: 'center', format: (value: any) => $format.dateString(value) },
-  phone: { width: 118, align: 'center', format: phone },
+  phone: { width: 118, align: 'center', format: $format.phone },
   money: {
     width: 104,
     align: 'right',
