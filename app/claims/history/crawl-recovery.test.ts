@@ -13,15 +13,16 @@ import {
 import { failureList } from '@/testing/failure-list'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { installClaimCrawlRecovery } from './crawl-recovery'
+import { claimLog } from '../run/claim-log'
 import { historyRow } from './history-row'
 import { claimCrawling } from './lookups'
 import { reclaimRefused } from './reclaim'
 import {
-  allowReclaims,
   beginReclaim,
   isReclaiming,
-  reportLostReclaims,
+  reclaimEntriesOf,
   reclaimStateOf,
+  reportLostReclaims,
 } from './pending-reclaims'
 
 const oxygen = { 요양비종류: '산소치료(가정용)', 수진자명: '김하늘' }
@@ -106,7 +107,7 @@ test('a re-claim is reported once, by name, and remembered only as a number', as
   expect(reclaimStateOf({ ...row, status: '지급처리' })).toBeUndefined()
 
   await vi.waitFor(() => expect(log.stored[0].failure_reason).toContain('접수 확인됨'))
-  allowReclaims([row])
+  claimLog.allowAgain(reclaimEntriesOf([row]))
   await beginReclaim('31', row, 'oxygen', '')
   vi.useFakeTimers()
   const telling = reportLostReclaims()

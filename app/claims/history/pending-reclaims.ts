@@ -1,7 +1,7 @@
 import { UNKNOWN_END, type ClaimOutcome, type ClaimTab, type CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
 import { $notify, companyKey, desktop, secretStorage, useUnsaved } from '@/core'
-import { claimLog, RECLAIM_KEPT_MS, type LoggedClaim } from '../run/claim-log'
+import { claimLog, RECLAIM_KEPT_MS, type ClaimEntry, type LoggedClaim } from '../run/claim-log'
 import { storedList } from '../run/stored-list'
 import type { HistoryRow } from './history-row'
 
@@ -78,8 +78,8 @@ export function reclaimStateOf(row: HistoryRow): 'sent' | 'unknown' | undefined 
 /** By this computer, since a moment in epoch milliseconds. */
 export const wasReclaimedSince = (row: HistoryRow, since: number): boolean =>
   (sent.find(isFor(keyOf(row)))?.at ?? 0) > since
-/** The user has seen that these rows were sent before. */
-export const allowReclaims = (rows: readonly HistoryRow[]): void => claimLog.allowAgain(rows.flatMap(logged))
+/** Read them before a question and allow them after it: a colleague may send the rows meanwhile. */
+export const reclaimEntriesOf = (rows: readonly HistoryRow[]): ClaimEntry[] => rows.flatMap(logged)
 
 const entryOf = ({ row, step, name }: PendingReclaim): LoggedClaim => ({
   kind: 'reclaim',

@@ -76,6 +76,21 @@ test('a claim that a colleague sends again in the same second is left to them', 
   expect(globalMessageSystem.messages[0].text).toContain('다른 컴퓨터에서 먼저 보낸 1건은 다시 보내지')
 })
 
+test('a claim that a colleague sends again while the user chooses is left to them', async () => {
+  const row = { ...rows[0], name: '하람' }
+  const post = vi.spyOn(log.answers, 'POST /automationFailure')
+  result = { success: false, outcome: 'refused', error: '반려' }
+  await reclaimRefused([row])
+  const { failureReason } = post.mock.calls[0][0]
+  vi.mocked($dialog.form).mockImplementationOnce(async () => {
+    log.add({ failure_reason: failureReason.replace(/ \w+\]/, ' colleague]') })
+    await claimLog.load('reclaim')
+    return [row]
+  })
+  await reclaimRefused([row])
+  expect(sent).toEqual(['하람'])
+})
+
 test('a refused re-claim leaves no mark, and entries disappear after 60 days', async () => {
   const [row] = rows
   result = { success: false, outcome: 'refused', error: '반려' }

@@ -32,10 +32,10 @@ import {
   type ReclaimCategory,
 } from './reclaim-task'
 import {
-  allowReclaims,
   beginReclaim,
   endReclaim,
   isReclaiming,
+  reclaimEntriesOf,
   reclaimStateOf,
   wasReclaimedSince,
 } from './pending-reclaims'
@@ -138,8 +138,9 @@ export async function reclaimOne(row: HistoryRow, tab: ClaimTab): Promise<void> 
   if (refusal) return $toast.warning('재청구 불가', refusal)
   await claimLog.load('reclaim')
   if (isReclaiming(row)) return
+  const seen = reclaimEntriesOf([row])
   if (!(await confirmResend(row))) return
-  allowReclaims([row])
+  claimLog.allowAgain(seen)
   const category = tab === 'oxygen' ? await askCategory('재청구 진행') : null
   if (tab === 'oxygen' && !category) return
   const reclaim: Reclaim = { row, tab, category, claimId: row.id || `reclaim_${Date.now()}` }
@@ -244,12 +245,13 @@ export async function reclaimRefused(rows: readonly HistoryRow[], fault = ''): P
     const description = '처리상태가 "지급불가"인 청구내역이 없습니다.'
     return $toast.info('재청구 대상 없음', description)
   }
+  const seen = reclaimEntriesOf(refused)
   const chosen = await $dialog.form<HistoryRow[]>(
     ReclaimTargets,
     { rows: refused, sent: refused.filter(reclaimStateOf) },
     { title: `전체 재청구 대상 (${refused.length}건)`, ok: '재청구 진행', cancel: '취소', width: '900px' },
   )
-  if (chosen) allowReclaims(chosen)
+  if (chosen) claimLog.allowAgain(seen)
   const category = chosen && (await askCategory('시작'))
   if (!category) return
   const at = Date.now()

@@ -71,8 +71,6 @@ const tableOf = (earlier: ReadonlyMap<ClaimRef, Earlier>) =>
       STATES[state],
     ]),
   )
-const allowAgain = (claims: Iterable<ClaimRef>) =>
-  claimLog.allowAgain([...claims].flatMap((claim): ClaimEntry[] => claimLog.sent(claim)))
 
 /**
  * Asks before a claim that has been or may have been sent is sent again; null: do not send it. Claims for assistive devices
@@ -102,7 +100,7 @@ export async function askAboutSentClaim(
   })
   if (answer === 'other') await claimLog.clear(claim)
   if (answer !== 'ok') return null
-  allowAgain([claim])
+  claimLog.allowAgain(entries)
   return { again: true }
 }
 
@@ -114,6 +112,8 @@ export async function askAboutSent<Claim extends ClaimRef>(
 ): Promise<{ claims: readonly Claim[]; again: ReadonlySet<Claim> } | null> {
   const earlier = await findEarlierAttempts(claims)
   if (!earlier.size) return { claims, again: new Set() }
+  // A colleague may send one of them while the question is open.
+  const entries = [...earlier.keys()].flatMap((claim): ClaimEntry[] => claimLog.sent(claim))
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: `이미 공단에 보낸 청구 ${earlier.size}건`,
@@ -127,7 +127,7 @@ export async function askAboutSent<Claim extends ClaimRef>(
   })
   if (!answer) return null
   if (answer === 'other') {
-    allowAgain(earlier.keys())
+    claimLog.allowAgain(entries)
     return { claims, again: new Set(earlier.keys()) }
   }
   return { claims: claims.filter((claim) => !earlier.has(claim)), again: new Set() }
