@@ -6,22 +6,24 @@ let formatter: Intl.NumberFormat | undefined
 const groupDigits = (amount: number): string =>
   (formatter ??= new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 0 })).format(amount)
 
-/** Korean numbers written with nothing but digits and separators. */
-const PLAIN_PHONE = /^[\s(]*(0|1[5-9])[\d\s.()\p{Pd}]*$/u
-
-/**
- * Hyphens by area prefix: 02, four digits for 050x and from 15xx to 19xx, else three. Other texts stay unchanged: a remark, a
- * second, masked or foreign number.
- */
-export function formatPhoneNumber(value: unknown): string {
-  const text = String(value ?? '')
-  const digits = digitsOf(text)
-  if (!PLAIN_PHONE.test(text) || digits.length > 12) return text
+/** Hyphens by area prefix: 02, four digits for 050x and from 15xx to 19xx, else three. */
+function hyphenate(digits: string): string {
   const area = digits.startsWith('02') ? 2 : /^(1[5-9]|050)/.test(digits) ? 4 : 3
   if (digits.length <= area) return digits
   const rest = digits.slice(area)
   const groups = rest.length < 7 ? [rest] : [rest.slice(0, -4), rest.slice(-4)]
   return [digits.slice(0, area), ...groups].join('-')
+}
+
+/**
+ * "010 1234 5678" → "010-1234-5678", "01012345678 (아들)" → "010-1234-5678 (아들)". Foreign and masked numbers stay
+ * unchanged.
+ */
+export function formatPhoneNumber(value: unknown): string {
+  const text = String(value ?? '')
+  const digits = digitsOf(text)
+  const isOneNumber = /^[\s(]*(0|1[5-9])[\d\s.()\p{Pd}]*$/u.test(text) && digits.length <= 12
+  return isOneNumber ? hyphenate(digits) : text.replace(/(?<!\d)(0\d{8,11}|1[5-9]\d{6})(?!\d)/g, hyphenate)
 }
 
 /** A business registration number of ten digits as 3-2-5. Other text stays unchanged. */

@@ -1,4 +1,4 @@
-import { stableStringify, todayInKorea } from '@/core'
+import { $format, stableStringify, todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addPiece, isSameItem, type OrderLine } from '@/core/order/line'
 import { isRental } from '@/core/order/line-kinds'
@@ -6,7 +6,6 @@ import { isOxygenItem } from '@/core/order/oxygen-items'
 import { endsBeforeStart, missingRentalDays } from '../shared/periods'
 import { newSubmission, type OrderSubmission } from '../shared/store-order'
 import { textOf } from '@/core/order/order-record'
-import { shownPhone } from '../shared/phone'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */
 export interface BulkOrderRow {
@@ -103,7 +102,7 @@ export function fillFromClient(row: BulkOrderRow, client: PickedClient): void {
   Object.assign(row, {
     name: client.name || '',
     number: client.number || '',
-    phone1: shownPhone(client.phone1 || ''),
+    phone1: $format.phone(client.phone1 || ''),
     addressnum: client.address_num || '',
     address: client.address || '',
     addressdetail: client.address_detail || '',
@@ -123,7 +122,7 @@ export function fillFromInstitution(
     Object.assign(row, { addressnum: '', addressdetail: '' })
   }
   const clientData = { ...row.clientData, centername: company }
-  Object.assign(row, { name: company, phone1: shownPhone(phone2), address: address2, clientData })
+  Object.assign(row, { name: company, phone1: $format.phone(phone2), address: address2, clientData })
 }
 
 /** Adds one piece if the product already has a line. Items of a set keep separate lines. */

@@ -1,11 +1,10 @@
 import type { StoredLine, StoredOrder } from '@bridge/server'
-import { ask, deliveryMethodLabel } from '@/core'
+import { $format, ask, deliveryMethodLabel } from '@/core'
 import { addressesOf } from '../shared/addresses'
 import { commaList } from '@/core/order/comma-list'
 import type { StoredClaim } from '../shared/claim-copy'
 import type { OrderLine } from '@/core/order/line'
 import { textOf, type PaymentMethod } from '@/core/order/order-record'
-import { shownPhone } from '../shared/phone'
 import { dayOf } from '../shared/periods'
 import type { OrderDraft } from './order-draft'
 import { matchesOf } from './scan-matches'
@@ -35,8 +34,8 @@ export function copyOrderFields(draft: OrderDraft, order: OrderCopyHandoff['orde
   for (const field of COPIED_TEXTS) client[field] = textOf(order[field])
   for (const field of COPIED_DAYS) client[field] = dayOf(order[field]) || client[field]
   client.regident = textOf(order.resident)
-  client.phone1 = shownPhone(client.phone1)
-  client.phone2 = shownPhone(client.phone2)
+  client.phone1 = $format.phone(client.phone1)
+  client.phone2 = $format.phone(client.phone2)
   client.manager = textOf(order.manager) || client.manager
   client.deliveryMethod = deliveryMethodLabel(order.delivery_method)
   client.delivery_time = textOf(order.delivery_time) || '0'

@@ -1,7 +1,7 @@
-import type { PickedClient } from '../pickers/picked'
+import { $format } from '@/core'
 import { splitNameTag } from '@/core/order/name-tag'
 import { textOf } from '@/core/order/order-record'
-import { shownPhone } from '../shared/phone'
+import type { PickedClient } from '../pickers/picked'
 import type { ClientData, CustomerIdentity } from './order-draft'
 
 const plainName = (name: unknown) => splitNameTag(name)?.name ?? textOf(name)
@@ -24,7 +24,7 @@ export function fillFromClient(form: ClientData, record: ClientRecord): void {
     if (record[key] !== undefined && record[key] !== null) form[key] = String(record[key])
   }
   form.manager ||= manager
-  form.phone1 = shownPhone(form.phone1)
-  form.phone2 = shownPhone(form.phone2)
+  form.phone1 = $format.phone(form.phone1)
+  form.phone2 = $format.phone(form.phone2)
   form.centername = textOf(record.centername ?? record.center_name) || form.centername
 }

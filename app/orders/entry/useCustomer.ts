@@ -1,9 +1,8 @@
 import { ref } from 'vue'
-import { $dialog, $globalState, searchAddress } from '@/core'
+import { $dialog, $format, $globalState, searchAddress } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addressesOf } from '../shared/addresses'
 import { promptNameTagSplit } from '@/core/order/name-tag'
-import { shownPhone } from '../shared/phone'
 import { fetchStaffNames } from '@/core/order/staff'
 import { clearPersonalFields, fillFromClient, isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
@@ -52,7 +51,7 @@ export function useCustomer(draft: OrderDraft) {
     if (lastClient?.address && lastClient.address === addresses.address1) {
       Object.assign(addresses, { postcode1: '', detailAddress1: '' })
     }
-    Object.assign(client, { centername: company, name: company, phone1: shownPhone(phone2) })
+    Object.assign(client, { centername: company, name: company, phone1: $format.phone(phone2) })
     addresses.address1 = address2
     void $dialog.alert('success', '거래처 선택 완료', '거래처 정보가 성공적으로 선택되었습니다.', {
       brief: true,

@@ -3,7 +3,7 @@ import { dateTextFormatter } from '@/core/text/date-text'
 import { dayOf, endOf, monthEnd, oneMonthEnd } from './periods'
 import { deviceKindsOf, isConcentrator, type DeviceKind } from '@/core/order/oxygen-items'
 import type { OrderLine } from '@/core/order/line'
-import { textOf } from '@/core/order/order-record'
+import { plainPhone, textOf } from '@/core/order/order-record'
 
 /**
  * Copying an order also copies one oxygen claim: the one whose prescription starts closest to today. The user can edit it,
@@ -203,7 +203,7 @@ export function claimRecordOf(entry: ClaimCopyEntry): OxygenClaimRecord {
     ...numbered('gasItem', data.bloodGasItems),
     ...numbered('oxygenItem', data.oxygenSaturationItems),
     residentNumber: data.residentNumber.replaceAll('-', ''),
-    phone: data.phone.replaceAll('-', ''),
+    phone: plainPhone(data.phone),
     patientType: data.patientType || ORDINARY_PATIENT,
     status: FIRST_STAGE,
     cashReceipt: '',

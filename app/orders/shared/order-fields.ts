@@ -1,8 +1,8 @@
 import type { OrderChange, StoredOrder } from '@bridge/server'
+import { $format } from '@/core'
 import { normalizeNameTag } from '@/core/order/name-tag'
-import { numberOf, textOf } from '@/core/order/order-record'
+import { numberOf, plainPhone, textOf } from '@/core/order/order-record'
 import { backwardsText, dayOf, endsBeforeStart, PERIODS, type Period } from './periods'
-import { shownPhone } from './phone'
 
 const TEXTS = [
   ...(['name', 'name_tag', 'number', 'resident', 'email', 'guardname', 'guardtarget'] as const),
@@ -23,7 +23,7 @@ export type OrderFields = Record<(typeof TEXTS)[number] | (typeof DAYS)[number] 
 export const fieldsOf = (order: Partial<StoredOrder>): OrderFields => {
   const fields = {} as OrderFields
   for (const name of TEXTS) fields[name] = textOf(order[name])
-  for (const name of PHONES) fields[name] = shownPhone(fields[name])
+  for (const name of PHONES) fields[name] = $format.phone(fields[name])
   for (const name of DAYS) fields[name] = dayOf(order[name])
   for (const [name, none] of Object.entries(CODES)) {
     fields[name as keyof typeof CODES] = textOf(order[name as keyof typeof CODES]) || none
@@ -47,8 +47,8 @@ export function sentFields(fields: OrderFields, stored: OrderFields): OrderChang
     ...days,
     orderdate: fields.orderdate === stored.orderdate ? null : fields.orderdate || null,
     name_tag: normalizeNameTag(fields.name_tag),
-    phone1: fields.phone1.replaceAll('-', ''),
-    phone2: fields.phone2.replaceAll('-', ''),
+    phone1: plainPhone(fields.phone1),
+    phone2: plainPhone(fields.phone2),
     business: '',
     delivery_method: numberOf(fields.delivery_method),
     delivery_status: numberOf(fields.delivery_status),

@@ -1,7 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { clientKey, toPickedClient, withoutRepeatedPhone } from './client-record'
-import { shownPhone } from '../../shared/phone'
 import { earlierOrdersOf, howLongAgo, loadableItems, optionsOf, orderContent } from './earlier-orders'
 import { useEarlierOrders } from './useEarlierOrders'
 
@@ -15,17 +14,6 @@ test('a client has one class, or two', () => {
   ].map((change) => toPickedClient({ ...record, ...change }).target)
   expect(labels).toEqual(['감경', '산소-기초'])
 })
-
-test.each([
-  [shownPhone, '01012345678', '010-1234-5678'],
-  [shownPhone, '0212345678', '02-1234-5678'],
-  [shownPhone, '0311234567', '031-123-4567'],
-  [shownPhone, '021234567', '02-123-4567'],
-  [shownPhone, '031234567', '031234567'],
-  [shownPhone, '010123456789', '010123456789'],
-  [shownPhone, '010-12', '010-12'],
-  [shownPhone, '01012345678 아들', '01012345678 아들'],
-])('%o writes %s as %s', (write, stored, shown) => expect(write(stored)).toBe(shown))
 
 test('people of one name have different keys; a repeated phone number is removed', () => {
   expect(new Set([1, 2, 2].map((id) => clientKey({ ...client, id }))).size).toBe(2)
