@@ -95,7 +95,7 @@ test('a scan adds a line and changes no typed text', async () => {
 
   await field('연락처1').pressSequentially('0101234', { delay: 60 })
   await field('연락처1').press('Enter')
-  expect([await field('연락처1').inputValue(), await lines().count()]).toEqual(['0101234', 1])
+  expect([await field('연락처1').inputValue(), await lines().count()]).toEqual(['010-1234', 1])
   // A scan counts even while a field has the focus. With the scanner off, the field still ignores the code.
   await field('수량').click()
   await scan('8800000000028')
