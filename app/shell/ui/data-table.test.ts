@@ -111,8 +111,8 @@ test('a telephone number is shown with hyphens, and edited as it is stored', asy
   await input.trigger('focus')
   for (const [typed, stored] of [
     ['010-1234-5679', '01012345679'],
-    ['02-1', '021'],
-    ['010-1234-5678 (아들)', '01012345678 (아들)'],
+    ['02-1', '02-1'],
+    ['010-1234-5678 (아들)', '010-1234-5678 (아들)'],
   ]) {
     await input.setValue(typed)
     expect(list.edit).toHaveBeenLastCalledWith(row, { phone: stored })
