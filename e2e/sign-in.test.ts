@@ -15,6 +15,8 @@ const message = (text: string) => program.page.locator('.MessageDialog', { hasTe
 async function read(text: string) {
   await message(text).waitFor()
   expect(await program.page.locator('.MessageDialog').count()).toBe(1)
+  // Its button takes the focus a moment after the last key.
+  await message(text).locator('button:focus').waitFor()
   await program.page.keyboard.press('Enter')
   await message(text).waitFor({ state: 'detached' })
 }
