@@ -1,1 +1,6 @@
-export { digitsOf } from '@bridge/imports/numbers'
+import { digitsOf } from '@bridge/imports/numbers'
+
+export { digitsOf }
+
+/** The digits of the first number in "010-1111-2222 / 02-333-4444". */
+export const firstNumberOf = (phones: unknown): string => digitsOf(String(phones ?? '').split(/[/,]/)[0])

@@ -3,7 +3,7 @@ import type { DiabetesClaim, DocumentClaimType, StoredLine, StoredOrder } from '
 import { claimSupport, hasSeparateSensorClaim, isSensorClaim } from '@/claims'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/text/days'
-import { digitsOf } from '@/core/text/digits'
+import { digitsOf, firstNumberOf } from '@/core/text/digits'
 import { residentNumberOf } from '@/core/text/person'
 import type { OxygenKind } from '@/core/order/insured-share'
 import { readClaims, type ClaimRow } from '../issuing'
@@ -84,7 +84,7 @@ export function factsOf(
     claimType,
     name: text('name') || (order.name ?? ''),
     residentNumber: digitsOf(text('number')) || residentNumberOf(order),
-    phone: digitsOf(text('phone') || order.phone1),
+    phone: firstNumberOf(text('phone') || order.phone1),
     address: joinAddress(order.address, order.addressdetail),
     patientType: text('patient_type'),
     receiptType: text('receipt_type'),

@@ -16,7 +16,13 @@ const portable = line('산소발생기', 20_000, 1, '산소발생기', '휴대�
 const bed = line('침대', 1_500, 2)
 
 const formsOf = (lines: ReturnType<typeof line>[], number = '600101-1234567') => {
-  const customer = { name: '김철수', number, phone1: '010-1234-5678', email: '', address: '수원' }
+  const customer = {
+    name: '김철수',
+    number,
+    phone1: '010-1234-5678 / 02-333-4444',
+    email: '',
+    address: '수원',
+  }
   return createForms({ orderId: 1, kind: 'rental', customer, lines } as unknown as PaperOrder)
 }
 

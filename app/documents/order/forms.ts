@@ -1,7 +1,7 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
 import { $globalState, percentOf, todayInKorea } from '@/core'
 import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
-import { digitsOf } from '@/core/text/digits'
+import { digitsOf, firstNumberOf } from '@/core/text/digits'
 import { createLine, type InvoiceLine } from '../claim/invoice-lines'
 import { FOREIGNER_NUMBER } from '../claim/invoice-paper'
 import { splitTax, sumOf, type Amounts, type Papers } from '../issuing'
@@ -69,7 +69,7 @@ export function registrationNumberOf({ number }: Pick<PaperOrder['customer'], 'n
 export function createForms({ customer, lines: all }: PaperOrder) {
   const lines = all.filter(({ quantity }) => quantity > 0)
   const number = registrationNumberOf(customer)
-  const phone = digitsOf(customer.phone1)
+  const phone = firstNumberOf(customer.phone1)
   const createLines = () => (lines.length ? lines.map(lineFor) : [createLineForToday()])
   const writeDate = todayInKorea()
   const goods = lines
