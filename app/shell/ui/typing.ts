@@ -49,6 +49,8 @@ function onKeydown(event: KeyboardEvent) {
   event.stopImmediatePropagation()
 }
 addEventListener('keydown', onKeydown, true)
+// The hand has left the keyboard.
+addEventListener('pointerdown', () => (typingEnds = 0), true)
 
 /** Focuses the button of a new message once the user has stopped typing: keys meant for a field must not press it. */
 export async function focusAfterTyping(button: HTMLElement) {
