@@ -1,15 +1,16 @@
 import { beforeEach, expect, test } from 'vitest'
+import { dayText } from '../server/engine'
 import { placeOrder } from '../server/orders/order'
 import { startPage } from '@/testing/start-page'
 
 /** The server is silent, then executes or refuses what the user no longer waits for. */
 const { page, server, origin, open, button, field, dialog, notice, row, signIn } = await startPage()
 const { records } = server.as()
-const day = new Date().toISOString().slice(0, 10)
 const period = { rental_start: '2026-01-01', rental_end: '2026-12-31' }
 const rented = { name: '침대', quantity: 1, selected_target: '대여', rentprice: 50_000 }
 const place = (name: string) =>
-  placeOrder(server.as(), { orderdate: day, name, phone1: '01012340001', ...period }, [rented]).order.num
+  placeOrder(server.as(), { orderdate: dayText(), name, phone1: '01012340001', ...period }, [rented]).order
+    .num
 
 records.change('clients', records.first('clients', { name: '박가람' })!.id, { manager: '한지우' })
 
