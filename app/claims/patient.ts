@@ -1,6 +1,6 @@
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { $dialog, ask, emitPageEvent, saveCompared, showFailure, type EditRequest } from '@/core'
-import { digitsOf } from '@/core/text/digits'
+import { firstNumberOf } from '@/core/text/digits'
 import { residentNumberOf } from '@/core/text/person'
 import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
 import { diabetesClaimOfRow, sentDiabetesClaim } from './diabetes/record'
@@ -16,7 +16,7 @@ export type Named = { [Field in 'name' | 'resident' | 'number' | 'phone1']?: str
 const patientOf = ({ name, resident, number, phone1 }: Named): Patient => ({
   name: name?.trim() ?? '',
   residentNumber: residentNumberOf({ number, resident }),
-  phone: digitsOf(phone1),
+  phone: firstNumberOf(phone1),
 })
 
 /** The corrected fields that still have their old value in the claim. */

@@ -1,7 +1,7 @@
 import type { AssistiveClaim } from '@bridge/server'
 import { todayInKorea, wonDigits } from '@/core'
 import { dayOf } from '@/core/text/days'
-import { digitsOf } from '@/core/text/digits'
+import { digitsOf, firstNumberOf } from '@/core/text/digits'
 import { textOf } from '@/core/text/text'
 import { isHearingAid } from './device-items'
 
@@ -96,7 +96,7 @@ export function sentAssistiveClaim(claim: AssistiveClaimForm) {
     ...pick({ ...TEXTS, ...AMOUNTS }, (name) => claim[name]),
     ...pick(DAYS, (name) => claim[name] || null),
     residentNumber: digitsOf(claim.residentNumber),
-    phone: digitsOf(claim.phone),
+    phone: firstNumberOf(claim.phone),
     severeDisability: claim.severeDisability,
     nonSevereDisability: claim.nonSevereDisability,
     assistanceDeviceName: claim.deviceClass,

@@ -1,7 +1,7 @@
 import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
 import { wonDigits } from '@/core/text/money'
-import { digitsOf } from '@/core/text/digits'
+import { digitsOf, firstNumberOf } from '@/core/text/digits'
 
 /** Form fields and their columns on the server. Only this file knows the columns. In the form, dates are "YYYY-MM-DD" or "". */
 const TEXTS = {
@@ -76,7 +76,7 @@ export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord
     ...claim,
     ...sent,
     residentNumber: digitsOf(claim.residentNumber),
-    phone: digitsOf(claim.phone),
+    phone: firstNumberOf(claim.phone),
     continuousGlucose: claim.continuousGlucose ? 1 : 0,
     lot: claim.lot
       .split(',')

@@ -179,4 +179,5 @@ test('a stored record becomes a form and a request again', () => {
     gasItem1: 1,
     gasItem2: 0,
   })
+  expect(sentClaim({ ...claim, phone: '010-1111-2222 / 02-333-4444' }).phone).toBe('01011112222')
 })

@@ -1,6 +1,6 @@
 import type { OxygenClaim, OxygenClaimRecord } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
-import { digitsOf } from '@/core/text/digits'
+import { digitsOf, firstNumberOf } from '@/core/text/digits'
 
 /**
  * Fields of an oxygen claim, named as in requests, with their columns in responses. Only this file knows the columns. Dates
@@ -125,5 +125,5 @@ export const sentClaim = (claim: OxygenClaimForm): OxygenClaimRecord => ({
   ...each(DAYS, (_, name) => claim[name] || null),
   ...each(FLAGS, (_, name) => (claim[name] ? 1 : 0)),
   residentNumber: digitsOf(claim.residentNumber),
-  phone: digitsOf(claim.phone),
+  phone: firstNumberOf(claim.phone),
 })

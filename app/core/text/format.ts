@@ -22,7 +22,9 @@ function hyphenate(digits: string): string {
 export function formatPhoneNumber(value: unknown): string {
   const text = String(value ?? '')
   const digits = digitsOf(text)
-  const isOneNumber = /^[\s(]*(0|1[5-9])[\d\s.()\p{Pd}]*$/u.test(text) && digits.length <= 12
+  // "02-123-4567-8" are two lines.
+  const isOneNumber =
+    /^[\s(]*(0|1[5-9])[\d\s.()\p{Pd}]*$/u.test(text) && /(^\d+|\d{4})\s*$/.test(text) && digits.length <= 12
   return isOneNumber ? hyphenate(digits) : text.replace(/(?<!\d)(0\d{8,11}|1[5-9]\d{6})(?!\d)/g, hyphenate)
 }
 

@@ -51,6 +51,14 @@ function onKeydown(event: KeyboardEvent) {
 addEventListener('keydown', onKeydown, true)
 // The hand has left the keyboard.
 addEventListener('pointerdown', () => (typingEnds = 0), true)
+// The scanner withholds the keydown of quickly typed characters outside fields.
+addEventListener(
+  'keyup',
+  (event) => {
+    if (isTyping(event)) typingEnds = event.timeStamp + PAUSE_AFTER_CHARACTER_MS
+  },
+  true,
+)
 
 /** Focuses the button of a new message once the user has stopped typing: keys meant for a field must not press it. */
 export async function focusAfterTyping(button: HTMLElement) {

@@ -1,7 +1,7 @@
 import { computed, inject, provide, reactive, toRefs, watch, type InjectionKey } from 'vue'
 import type { AssistiveClaim, StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, ask, companyKey, showFailure, type EditRequest } from '@/core'
-import { digitsOf } from '@/core/text/digits'
+import { digitsOf, firstNumberOf } from '@/core/text/digits'
 import { normalizedContent } from '../../form/claim-content'
 import type { ClaimNotifier } from '../../form/claim-notifier'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
@@ -104,7 +104,7 @@ export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) 
     return battery.save({
       patientName: claim.name,
       ssn: digitsOf(claim.residentNumber),
-      phone: digitsOf(claim.phone),
+      phone: firstNumberOf(claim.phone),
       recipientType: facts.patientType === UNREGISTERED ? '' : facts.patientType,
       disabilityName: claim.disabilityName,
       address: facts.order?.address ?? '',
