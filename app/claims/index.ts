@@ -2,6 +2,7 @@
 export * from './assistive/claim-amount'
 export { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './assistive/support-amounts'
 export { assistiveClaimOfRow, sentAssistiveClaim, statusChange } from './assistive/record'
+export * from './claimed-lines'
 export * from './checks/consistency'
 export * from './checks/documents'
 export { storeDocuments } from './checks/store-documents'

@@ -4,13 +4,12 @@ import {
   ageFromResidentNumber,
   dailyCapOf,
   diabetesTotalsOf,
-  matchSensorProduct,
-  sensorProductIn,
   sensorSupportOf,
   spreadCap,
   type DiabetesType,
   type InsulinUsage,
 } from './amounts'
+import { matchSensorProduct, sensorProductIn } from '@/core/order/sensor-products'
 import { percentOf } from '@/core/text/money'
 import { setQuantity } from '@/core/order/line'
 import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
@@ -97,6 +96,7 @@ test.each([
   ['프리스타일 리브레 2', 'FreeStyle Libre 2'],
   ['덱스콤G7', 'Dexcom G7'],
   ['혈당시험지', null],
+  ['케어센스 N 혈당측정기', null],
   ['펜니들 31G6mm', null],
 ])('%s names the sensor %s', (text, product) => expect(sensorProductIn(text)).toBe(product))
 

@@ -6,12 +6,11 @@ import { percentOf } from '@/core/text/money'
 import {
   ageFromResidentNumber,
   dailyCapOf,
-  matchSensorProduct,
   notApplicableMessage,
-  sensorDaysOf,
   type DiabetesType,
   type InsulinUsage,
 } from './amounts'
+import { matchSensorProduct, sensorDaysOf } from '@/core/order/sensor-products'
 import { isSensorClaim } from './record'
 
 /** The insurer's table of daily amounts. Each row ends with an example from which its amount is calculated. */

@@ -2,6 +2,7 @@ import { SHOPS, type ShopKey } from '@bridge/index'
 import { isOxygenItem } from './oxygen-items'
 import type { Item, OrderLine } from './line'
 import type { RentalType } from './order-record'
+import { sensorProductIn } from './sensor-products'
 
 /** Classifies items in the same way for all screens. */
 
@@ -29,8 +30,9 @@ const isAssistiveItem = ({ subcategory, kind }: Item): boolean =>
 export const wordsOf = ({ category, subcategory, kind, name, model }: Item): string =>
   [category, subcategory, kind, name, model].join(' ')
 
-/** Continuous glucose monitoring sensors. */
-export const isSensor = (item: Item): boolean => /연속혈당|센서/.test(wordsOf(item))
+/** Continuous glucose monitoring sensors. Some are registered only by product name. */
+export const isSensor = (item: Item): boolean =>
+  /연속혈당|센서/.test(wordsOf(item)) || sensorProductIn(wordsOf(item)) !== null
 
 export const isInsulinItem = ({ category, subcategory, name }: Item): boolean =>
   [category, subcategory, name].some((text) => text.includes('인슐린관련용품'))

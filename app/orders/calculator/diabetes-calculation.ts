@@ -1,6 +1,5 @@
 import { $format } from '@/core'
 import {
-  matchSensorProduct,
   sensorDailyRate,
   sensorSupportOf,
   spreadCap,
@@ -9,6 +8,7 @@ import {
   type InsulinUsage,
   type Shares,
 } from '@/claims'
+import { matchSensorProduct } from '@/core/order/sensor-products'
 import { wholeNumber } from '@/core/order/order-record'
 import { purchaseTotal, type CalculatorLine } from './calculator-lines'
 

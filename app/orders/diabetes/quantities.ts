@@ -1,6 +1,5 @@
 import type { Item, OrderLine } from '@/core/order/line'
 import { isDiabetesItem, isSensor, wordsOf } from '@/core/order/line-kinds'
-import { sensorProductIn } from '@/claims'
 
 interface DailyCounts {
   days: number
@@ -34,7 +33,7 @@ export function allowedQuantities(lines: readonly OrderLine[], counts: DailyCoun
   if (counts.days <= 0) return []
   const perDay = { blood: counts.bloodTests, insulin: counts.injections }
   return lines
-    .filter(({ item }) => isDiabetesItem(item) && !isSensor(item) && !sensorProductIn(wordsOf(item)))
+    .filter(({ item }) => isDiabetesItem(item) && !isSensor(item))
     .map((line) => {
       const { name, isBox, pieces } = line.item
       const countType = countTypeOf(line.item)

@@ -4,11 +4,11 @@ import {
   diabetesTotalsOf,
   notApplicableMessage,
   sensorDailyRate,
-  sensorProductIn,
   sensorSupportOf,
   sumOf,
   supportCapOf,
 } from '@/claims'
+import { sensorProductIn } from '@/core/order/sensor-products'
 import { lineTotal, type OrderLine } from '@/core/order/line'
 import { isDiabetesSupply, isSensor, wordsOf } from '@/core/order/line-kinds'
 import { wholeNumber } from '@/core/order/order-record'
@@ -32,11 +32,8 @@ function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
   }
 }
 
-/** In stored orders, sensors are also recognised by product name. */
-const isSensorLine = ({ item }: OrderLine, isStored: boolean) =>
-  isSensor(item) || (isStored && sensorProductIn(wordsOf(item)) !== null)
-export const sensorLineOf = (lines: readonly OrderLine[], isStored = false): OrderLine | undefined =>
-  lines.find((line) => isSensorLine(line, isStored))
+export const sensorLineOf = (lines: readonly OrderLine[]): OrderLine | undefined =>
+  lines.find(({ item }) => isSensor(item))
 
 /**
  * Everything that the diabetes panel shows. In a stored order, a daily count of 0 means that nothing is covered.
@@ -47,7 +44,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
   const days = wholeNumber(calc.totalPeriodDays)
   const injections = wholeNumber(calc.insulinCount)
   const { diabetesType: type, insulinUsage: insulin } = calc
-  const sensorLine = sensorLineOf(lines, isStored)
+  const sensorLine = sensorLineOf(lines)
   const asks = questionsOf(calc, age, sensorLine !== undefined)
   /** After the sensor is removed from the order, the choice has no effect. */
   const usesSensors = calc.useCGM && asks.sensors
@@ -57,7 +54,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
   const items =
     cap && (isApart || !usesSensors)
       ? supplies
-          .filter((line) => !isApart || !isSensorLine(line, isStored))
+          .filter((line) => !isApart || !isSensor(line.item))
           .map((line) => ({
             line,
             name: line.item.name,

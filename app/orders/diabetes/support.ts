@@ -2,13 +2,8 @@ import { computed, reactive, watch } from 'vue'
 import type { DiabetesClaim } from '@bridge/server'
 import type { OrderLine } from '@/core/order/line'
 import { wordsOf } from '@/core/order/line-kinds'
-import {
-  ageFromResidentNumber,
-  matchSensorProduct,
-  sensorProductIn,
-  type DiabetesType,
-  type InsulinUsage,
-} from '@/claims'
+import { ageFromResidentNumber, type DiabetesType, type InsulinUsage } from '@/claims'
+import { matchSensorProduct, sensorProductIn } from '@/core/order/sensor-products'
 import { purchaseGuidesOf, quantityGuideOf, summaryOf, supportView, warningsOf } from './support-view'
 
 /** Prescription data, as entered. */

@@ -56,7 +56,7 @@ export function useClaimConditions(order: StoredOrderState) {
   const hadSensor = ref(false)
   watch(
     () => order.storedLines,
-    (lines) => (hadSensor.value ||= !!sensorLineOf(lines, true)),
+    (lines) => (hadSensor.value ||= !!sensorLineOf(lines)),
     { immediate: true, flush: 'sync' },
   )
   const isSensorGone = () => hadSensor.value && !support.view.sensorLine
