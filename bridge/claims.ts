@@ -30,8 +30,8 @@ export interface ClaimTask extends CrawlTask {
   /** What the crawler scripts get as `claimId`, where that is not the run's name. */
   scriptClaimId?: number
   /**
-   * For a claim that may have been sent before. True: the user wants to send it again. False: no user can be asked, so
-   * it is not sent. Undefined: the program asks.
+   * For a claim whose last attempt has an unknown outcome. True: the user wants to send it again. False: no user can be
+   * asked, so it is not sent. Undefined: the host asks.
    */
   sendAgain?: boolean
 }

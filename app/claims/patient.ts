@@ -6,7 +6,7 @@ import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
 import { diabetesClaimOfRow, sentDiabetesClaim } from './diabetes/record'
 import type { AnyClaim, ClaimKind } from './kinds'
 import { claimOfRow, sentClaim } from './oxygen/record'
-import { acceptedClaimIds, unrecordedClaims } from './run/stored-results'
+import { acceptedClaimIds } from './run/stored-results'
 
 const LABELS = { name: '성명', residentNumber: '주민등록번호', phone: '전화번호' }
 type Patient = Record<keyof typeof LABELS, string>
@@ -59,11 +59,7 @@ const store = {
 
 /** A claim that the insurer has accepted must not change, even if our server has not recorded that yet. */
 const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
-  status === '청구완료' ||
-  acceptedClaimIds(kind).has(num) ||
-  unrecordedClaims().some(
-    (one) => one.claimType === kind && one.claimDataId === num && one.step === '청구등록',
-  )
+  status === '청구완료' || acceptedClaimIds(kind).has(num)
 
 /** Offers to copy corrected patient data from an order to its open claims. Later claims and tax documents are based on them. */
 export async function correctClaims(

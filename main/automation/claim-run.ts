@@ -24,7 +24,9 @@ export async function runClaim(
   let mayBeSent = false
   try {
     const earlier = key ? findSentClaim(key) : undefined
-    const maySend = !earlier || (task.sendAgain ?? (await confirmResend(task, earlier, signal)))
+    // Only the pages know whether the insurer has rejected an accepted claim since.
+    const isSettled = !earlier || earlier.confirmed
+    const maySend = isSettled || (task.sendAgain ?? (await confirmResend(task, earlier, signal)))
     if (!maySend) return signal.aborted ? stopped() : { ...notSent(ALREADY_SENT), alreadySent: true }
 
     const beforeSend = () => {
@@ -133,9 +135,7 @@ async function confirmResend(task: CrawlTask, earlier: SentClaim, signal: AbortS
       title: '이미 보낸 청구',
       message: patient || `주문 ${earlier.orderId}`,
       detail: [
-        earlier.confirmed
-          ? `${when}에 공단으로 전송되었습니다.`
-          : `${when}에 전송했으나 공단의 확인을 받지 못했습니다. 접수되었을 수 있습니다.`,
+        `${when}에 전송했으나 공단의 확인을 받지 못했습니다. 접수되었을 수 있습니다.`,
         '공단 청구내역을 먼저 확인해 주세요. 다시 보내면 같은 청구가 두 번 접수될 수 있습니다.',
       ].join('\n'),
     },

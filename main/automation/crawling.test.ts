@@ -180,6 +180,16 @@ test('a claim counts as possibly sent until its outcome is known', async () => {
   started[2].finish({ success: false, outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
   expect(await again).toMatchObject({ outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
   expect(await sent()).toEqual([unconfirmed])
+
+  // Once accepted, only the pages know whether it has been rejected since.
+  const accepted = start({ type: 'diabetes-claim', rental_info: subject(20, 7), sendAgain: true })
+  await waitForRuns(4)
+  started[3].run.beforeSend()
+  started[3].finish({ success: true })
+  expect(await accepted).toMatchObject({ outcome: 'done' })
+  void start({ type: 'diabetes-claim', rental_info: subject(20, 7), sendAgain: false })
+  await waitForRuns(5)
+  started[4].finish({ success: false, error: '로그인 실패' })
 })
 
 const failed = (error: string) => ({ success: false, error })

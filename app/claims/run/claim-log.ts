@@ -66,6 +66,7 @@ export const claimLog = reactive({
   /** Newest first. */
   of: shallowReactive(noEntries()),
   load,
+  read,
   sent,
   recordsOf,
   reserve,
@@ -116,6 +117,7 @@ function readEntry(kind: LogKind, stored: AutomationFailure): ClaimEntry | [] {
   return { ...stored, failure_reason: reason, state: isSending ? 'sending' : ended, claim, run }
 }
 
+/** Rejects if the server does not respond. */
 async function read(kind: LogKind, signal?: AbortSignal): Promise<ClaimEntry[]> {
   const user = session.number
   const { data } = await ask('GET /automationFailure', kindParam(kind), { silent: true, signal })
@@ -228,17 +230,22 @@ async function clear(...claims: readonly ClaimRef[]): Promise<void> {
   await discard(await readEntriesOf(...claims))
 }
 
-/** Stores the outcome of a claim whose stage does not show it. An accepted claim stays one, whatever a repeat leads to. */
+/**
+ * Stores the outcome of a claim whose stage does not show it. An accepted claim stays one, whatever a repeat leads to. Returns
+ * whether the server has stored it.
+ */
 async function storeOutcome(
   claim: LoggedClaim,
   end: 'accepted' | 'unknown',
   why = UNKNOWN_END,
-): Promise<void> {
+): Promise<boolean> {
   const before = (await readEntriesOf(claim)).filter(
     ({ state }) => state !== 'failed' && (state !== 'accepted' || end === 'accepted'),
   )
   const entry = await add(claim, end === 'accepted' ? ACCEPTED : `${why}\n${LOOK_FIRST}`)
-  if (!entry.local_only) await discard(before)
+  if (entry.local_only) return false
+  await discard(before)
+  return true
 }
 
 interface Details {

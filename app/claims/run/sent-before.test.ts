@@ -6,7 +6,7 @@ import { leave } from '@/core/http/waiting'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import { claimLog, type ClaimRef } from './claim-log'
-import { askAboutSentClaim } from './sent-before'
+import { askAboutSentClaim, findEarlierAttempts } from './sent-before'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -50,6 +50,24 @@ test('the log entry of an assistive claim cannot be deleted while a colleague se
   expect(await askAboutSentClaim(claim('assistance'))).toBeNull()
   const [{ html, other }] = question.mock.lastCall!
   expect([html, other]).toEqual([expect.stringContaining('보내는 중'), undefined])
+})
+
+test.each([
+  ['accepted and reopened since', { confirmed: true }, [], undefined],
+  ['accepted, while the log is unreadable', { confirmed: true }, null, 'accepted'],
+  ['accepted, as the log says', { confirmed: true }, ['접수 확인됨'], 'accepted'],
+  ['of unknown outcome', { confirmed: false }, [], 'unknown'],
+] as const)('a claim that this computer has sent, %s', async (_, record, logged, state) => {
+  const entries = (logged ?? []).map((reason, num) => ({
+    num,
+    failure_reason: `[diabetes-claim 3] ${reason}`,
+    created_at: '2026-03-02 23:30:00',
+  }))
+  fakeServer(logged ? failureList(entries).answers : {})
+  const sent = { type: 'diabetes-claim', claimDataId: '3', sentAt: 1, ...record }
+  window.DesktopBridge = { isDesktop: true, getSentClaims: async () => [sent] } as never
+  const [earlier] = (await findEarlierAttempts([claim('diabetes')])).values()
+  expect(earlier?.state).toBe(state)
 })
 
 test('a completed claim is sent again only after a confirmation', async () => {

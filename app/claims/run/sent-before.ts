@@ -9,9 +9,10 @@ import {
   timeOfServer,
 } from '@/core'
 import { currentOperation } from '@/core/http/operation'
+import type { ClaimKind } from '../kinds'
 import { claimLog, type ClaimEntry, type ClaimRef } from './claim-log'
 import { taskTypeOf } from './claim-task'
-import { acceptedClaimIds } from './stored-results'
+import { unrecordedClaims } from './stored-results'
 
 const STATES = {
   sending: '다른 컴퓨터에서 보내는 중',
@@ -27,28 +28,41 @@ interface Earlier {
 
 /** The earlier attempt, by any computer of the company, to send a claim whose stage does not show it. */
 export function sentStateOf(claim: ClaimRef): Earlier | undefined {
+  const isUnrecorded = unrecordedClaims().some(
+    (one) => one.claimType === claim.kind && one.claimDataId === claim.id && one.step === claim.step,
+  )
+  if (isUnrecorded) return { state: 'accepted' }
   const [entry] = claimLog.sent(claim)
-  if (entry) return { sentAt: timeOfServer(entry.created_at), state: entry.state as SentState }
-  const isKept = claim.step === '청구등록' && acceptedClaimIds(claim.kind).has(claim.id)
-  return isKept ? { state: 'accepted' } : undefined
+  return entry && { sentAt: timeOfServer(entry.created_at), state: entry.state as SentState }
 }
 
-/** Claims that this or another computer has sent or may have sent. */
+/**
+ * Claims that this or another computer has sent or may have sent. The host remembers accepted claims for 60 days, but staff
+ * may have reopened them since: that counts only if the shared log cannot be read.
+ */
 export async function findEarlierAttempts<Claim extends ClaimRef>(
   claims: readonly Claim[],
 ): Promise<Map<Claim, Earlier>> {
   const operation = currentOperation()
+  const unread = new Set<ClaimKind>()
+  const read = (kind: ClaimKind) =>
+    claimLog.read(kind).catch((error: Error) => {
+      console.error('실패 목록 로드 실패:', error.message)
+      unread.add(kind)
+    })
   // At the same time: a request after the host's response would belong to no click, and show no notice about a long wait.
   const [sent = []] = await Promise.all([
     desktop()?.getSentClaims(companyKey()),
-    ...[...new Set(claims.map(({ kind }) => kind))].map(claimLog.load),
+    ...[...new Set(claims.map(({ kind }) => kind))].map(read),
   ])
-  // `load` never rejects, but a claim must not be sent after the user has ended the wait, even that for an earlier read.
+  // A claim must not be sent after the user has ended the wait, even that for an earlier read.
   if (operation?.state === 'canceled') throw new CanceledError({ url: '' })
   const find = (claim: Claim): Earlier | undefined => {
     const type = taskTypeOf(claim.kind, claim.step)
     const own = sent.find((one) => one.type === type && one.claimDataId === String(claim.id))
-    return own ? { sentAt: own.sentAt, state: own.confirmed ? 'accepted' : 'unknown' } : sentStateOf(claim)
+    if (own && !own.confirmed) return { sentAt: own.sentAt, state: 'unknown' }
+    if (own && unread.has(claim.kind)) return { sentAt: own.sentAt, state: 'accepted' }
+    return sentStateOf(claim)
   }
   return new Map(
     claims.flatMap((claim): [Claim, Earlier][] => {

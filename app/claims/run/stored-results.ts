@@ -41,17 +41,16 @@ async function sendToServer({ stage, ...claim }: AcceptedClaim): Promise<void> {
   const now = data.find((one) => one.num === num)
   if (!now || now.status === '청구완료') return claimLog.clear(sent)
   await ask('PUT /diabetesClaimStatus/:num', { num, status: stage }, QUIET)
-  await claimLog.storeOutcome({ ...sent, name: now.name ?? '' }, 'accepted')
+  if (!(await claimLog.storeOutcome({ ...sent, name: now.name ?? '' }, 'accepted')))
+    throw new Error('접수 확인을 실패 목록에 저장하지 못했습니다.')
 }
-
-const acceptedKey = (company: string | number) => `sentClaims_${company}`
-const acceptedClaims = (company: string | number): Pick<AcceptedClaim, 'claimType' | 'claimDataId'>[] =>
-  storedList(acceptedKey(company))
 
 /** Accepted claims whose stage does not show it. */
 export const acceptedClaimIds = (claimType: ClaimKind): Set<number> =>
   new Set([
-    ...acceptedClaims(companyKey()).flatMap((one) => (one.claimType === claimType ? one.claimDataId : [])),
+    ...unrecordedClaims()
+      .filter((one) => one.claimType === claimType && one.step === '청구등록')
+      .map(({ claimDataId }) => claimDataId),
     ...claimLog.recordsOf(claimType, 'accepted'),
   ])
 
@@ -75,11 +74,6 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
  */
 export async function recordAccepted(claim: AcceptedClaim, company = companyKey()): Promise<boolean> {
   saveUnrecorded([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)
-  if (claim.stage) {
-    const { claimType, claimDataId } = claim
-    const others = acceptedClaims(company).filter((one) => one.claimDataId !== claimDataId)
-    localStorage.setItem(acceptedKey(company), JSON.stringify([...others, { claimType, claimDataId }]))
-  }
   if (company !== companyKey()) return false
   if (await store(claim)) return true
   await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))

@@ -22,7 +22,6 @@ const PREFERENCES = [
 const UNFINISHED_WORK = [
   // Only numbers. Without them an accepted claim would be sent to the insurer again.
   'acceptedClaims_',
-  'sentClaims_',
   'releasedClaims_',
   'claimsBegun',
   'reclaimed',
