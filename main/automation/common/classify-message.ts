@@ -95,8 +95,17 @@ const PASSWORD_REFUSED = [
 const CERTIFICATE_REFUSED =
   /인증서를? 찾을 수 없|인증서[가는 ]*없습니다|인증서[^.!?\n]{0,10}(만료|폐기|지났)|(만료|폐기)된 (공동|공인)?인증서/
 
+/** A document can have a password, too. */
+const ABOUT_DOCUMENT = /pdf|첨부|서류|문서|(?<!인증서 ?)파일/i
+
 /** Another attempt with this password can lock the certificate. */
-export const isPasswordRefused = (text: string) => PASSWORD_REFUSED.some((pattern) => pattern.test(text))
+export const isPasswordRefused = (text: string) =>
+  text
+    .split(/[.!?](?=\s|$)|\n/)
+    .some(
+      (sentence) =>
+        !ABOUT_DOCUMENT.test(sentence) && PASSWORD_REFUSED.some((pattern) => pattern.test(sentence)),
+    )
 export const isCertificateRefused = (text: string) =>
   isPasswordRefused(text) || CERTIFICATE_REFUSED.test(text)
 

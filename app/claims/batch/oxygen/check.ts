@@ -14,11 +14,12 @@ export interface Certificate {
   password: string
 }
 
-/** The claim's own certificate; the company's by default. */
-export const certificateOf = ({ record }: OxygenPatientRow, company: Certificate): Certificate => ({
-  name: record.certificate_id?.trim() || company.name,
-  password: record.certificate_pw?.trim() || company.password,
-})
+/** The claim's own certificate; the company's by default. Claims carry old copies of the company's password. */
+export function certificateOf({ record }: OxygenPatientRow, company: Certificate): Certificate {
+  const name = record.certificate_id?.trim() || company.name
+  const own = name === company.name.trim() ? '' : record.certificate_pw?.trim()
+  return { name, password: own || company.password }
+}
 
 const unless =
   (level: AutomationIssue['level']) =>

@@ -3,7 +3,7 @@ import type { ListedOxygenClaim } from '@bridge/server'
 import { patientRow } from '../../oxygen/board/patient-row'
 import type { OrderClaims } from '../../oxygen/order-claims'
 import type { RunFile } from '../run-file'
-import { validateAllSelectedPatients, validatePatientForAutomation } from './check'
+import { certificateOf, validateAllSelectedPatients, validatePatientForAutomation } from './check'
 import { filterFilesByStep, isAutomationTarget, priorityFirst, TAX_PAPERS } from './targets'
 
 beforeAll(() => void vi.setSystemTime('2026-03-02T09:00:00+09:00'))
@@ -174,4 +174,12 @@ test('patients are grouped by their worst finding', () => {
   expect(own.passed).toHaveLength(1)
   const unread = validateAllSelectedPatients([rows[2]], new Map(), company, new Map())
   expect(unread.warnings).toMatchObject([{ issues: [{ message: expect.stringContaining('읽지 못해') }] }])
+})
+
+test.each([
+  ['한빛', 'last year’s', { name: '한빛', password: 'pw' }],
+  ['김하늘', 'own', { name: '김하늘', password: 'own' }],
+  [null, null, company],
+])('a claim with the certificate of %s and the password %s', (certificate_id, certificate_pw, expected) => {
+  expect(certificateOf(rowOf({ certificate_id, certificate_pw }), company)).toEqual(expected)
 })
