@@ -113,6 +113,16 @@ test.each<Case>([
       ['NW 20', 1, 432_000],
     ],
   ],
+  [
+    'two lines of the claimed model',
+    'assistance',
+    { model_name: 'NW20', claim_amount: '432,000' },
+    [WHEELCHAIR, { ...WHEELCHAIR }],
+    [
+      ['NW 20', 1, 480_000],
+      ['NW 20', 1, 480_000],
+    ],
+  ],
 ])('%s', (_, kind, claim, lines, expected) => {
   const found = claimedLines(kind, claim, lines)
   expect(found.map(({ line, quantity, price }) => [line?.item.name ?? '-', quantity, price])).toEqual(

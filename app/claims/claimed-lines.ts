@@ -1,5 +1,5 @@
 import { amountOf } from '@bridge/imports/numbers'
-import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
+import type { AssistiveClaim, DiabetesClaim } from '@bridge/server'
 import { isShortUse, OXYGEN_DEFAULT_RENT, oxygenRent } from '@/core/order/insured-share'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { isDiabetesSupply, isRental, isSensor } from '@/core/order/line-kinds'
@@ -21,12 +21,19 @@ export interface ClaimedLine {
 }
 
 /** The fields of a stored claim that determine its lines. */
-export type ClaimScope = Pick<
-  Partial<OxygenClaim>,
-  'receipt_type' | 'mobile_start_date' | 'mobile_end_date' | `${Side}_oxygen_number`
+export type ClaimScope = Partial<
+  Record<
+    | 'receipt_type'
+    | 'mobile_start_date'
+    | 'mobile_end_date'
+    | 'home_oxygen_number'
+    | 'mobile_oxygen_number'
+    | 'model_name',
+    string | null
+  >
 > &
   Pick<Partial<DiabetesClaim>, 'continuous_glucose'> &
-  Pick<Partial<AssistiveClaim>, 'model_name' | 'claim_amount'>
+  Pick<Partial<AssistiveClaim>, 'claim_amount'>
 
 const SIDES = ['home', 'mobile'] as const
 const sidesOfDevice = ({ item }: OrderLine): Side[] =>

@@ -40,11 +40,11 @@ const claim = (fields: Partial<BulkIssuanceRow> = {}): BulkIssuanceRow => ({
 const row = (fields: Partial<BulkIssuanceRow> = {}, kind: BulkKind = 'taxInvoice') =>
   rowOf(bulkClaims([claim(fields)])[0], kind, '2026-02-05')
 const device = (name2: string, quantity: number) =>
-  ({ id: 0, name1: '산소발생기', name2, quantity }) as StoredLine
+  ({ id: 0, name1: '산소발생기', name2, quantity, selected_target: '대여' }) as StoredLine
 
 test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
   ['both devices', {}, 288_000, 32_000, '2026-01-31'],
-  ['a patient without a share', { customerType: '기초' }, 320_000, 32_000, '2026-01-31'],
+  ['a patient without a share', { customerType: '기초' }, 320_000, 0, '2026-01-31'],
   ['a home device', { receiptType: '가정용' }, 108_000, 12_000, '2026-01-31'],
   [
     'a portable device for 15 days',
@@ -87,11 +87,7 @@ test.each<[string, Partial<BulkIssuanceRow>, number, number, string]>([
   expect(amountsOf(row(fields, 'cashReceipt')).total).toBe(receipt)
 })
 
-const rented = (name2: string, rentprice: number) => ({
-  ...device(name2, 1),
-  selected_target: '대여',
-  rentprice,
-})
+const rented = (name2: string, rentprice: number) => ({ ...device(name2, 1), rentprice })
 test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
   ['of one device', { products: [rented('가정용', 150_000)] }, [150_000], 315_000, 35_000],
   [
@@ -120,7 +116,7 @@ test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
     { customerType: '차상위', products: [rented('가정용', 150_000)] },
     [],
     320_000,
-    35_000,
+    0,
   ],
   [
     'of two devices of the same kind',

@@ -1,5 +1,8 @@
 import { amountOf } from '@bridge/imports/numbers'
-import { $format, percentOf } from '@/core'
+import { claimedLines, KIND_OF, sidesOf } from '@/claims'
+import { $format } from '@/core'
+import { isCollected } from '@/core/order/line'
+import { lineOfStored } from '@/core/order/line-sources'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import {
@@ -14,15 +17,9 @@ import {
   barcodeOf,
   createLine,
   enterSum,
-  KIND_LABEL,
-  kindsOf,
-  oxygenKindOf,
-  quantityOf,
-  rentOf,
-  salesOf,
-  unitCostOf,
+  invoicedPrice,
+  patientShareOf,
   type InvoiceLine,
-  type SaleFacts,
 } from '../claim/invoice-lines'
 import {
   overlap,
@@ -79,9 +76,8 @@ export interface BulkRow {
 /** From the claim, else from its devices. */
 function receiptTypeOf(claim: BulkIssuanceRow): string {
   if (claim.receiptType.trim()) return claim.receiptType.trim()
-  // Collected devices have a negative quantity.
-  const held = (claim.products ?? []).filter(({ quantity }) => quantity >= 0)
-  const ordered = new Set(held.map(oxygenKindOf))
+  const lines = (claim.products ?? []).map(lineOfStored).filter((line) => !isCollected(line))
+  const ordered = new Set(claimedLines('oxygen', {}, lines).map(({ side }) => side))
   const isUsed = (kind: OxygenKind) =>
     ordered.has(kind) ||
     [
@@ -91,7 +87,7 @@ function receiptTypeOf(claim: BulkIssuanceRow): string {
       claim[`${kind}Count`],
     ].some(Boolean)
   const kinds = (['home', 'mobile'] as const).filter(isUsed)
-  return kinds.length === 2 ? '동시접수' : kinds[0] ? KIND_LABEL[kinds[0]] : ''
+  return kinds.length === 2 ? '동시접수' : kinds[0] ? KIND_OF[kinds[0]] : ''
 }
 
 const endOf = (claim: BulkIssuanceRow, kind: OxygenKind) => dayOf(claim[`${kind}EndDate`])
@@ -117,29 +113,28 @@ function chargesOf(claim: BulkIssuanceRow, kind: BulkKind): Charge[] {
     start: dayOf(claim[`${device}StartDate`]),
     end: endOf(claim, device),
   })
-  const facts: SaleFacts = {
-    claimType: 'oxygen',
-    receiptType: receiptTypeOf(claim),
-    patientType: claim.customerType,
-    products: (claim.products ?? []).filter(
-      (product) => oxygenKindOf(product) && product.selected_target === '대여',
-    ),
-    devices: { home: claim.homeOxygenNumber, mobile: claim.mobileOxygenNumber },
-    use: { home: useOf('home'), mobile: useOf('mobile') },
+  const scope = {
+    receipt_type: receiptTypeOf(claim),
+    home_oxygen_number: claim.homeOxygenNumber,
+    mobile_oxygen_number: claim.mobileOxygenNumber,
+    mobile_start_date: claim.mobileStartDate,
+    mobile_end_date: claim.mobileEndDate,
   }
-  const charges = salesOf(facts).flatMap((sale) => {
-    if (!sale.kind) return []
-    const rent = rentOf(sale, facts)
-    const unitCost = kind === 'taxInvoice' ? unitCostOf(sale, facts) : percentOf(rent, 10)
-    return {
-      device: sale.kind,
-      rent,
-      quantity: quantityOf(sale.product),
-      unitCost,
-      number: barcodeOf(sale.product),
-    }
+  const facts = {
+    claimType: 'oxygen',
+    patientType: claim.customerType,
+    use: { home: useOf('home'), mobile: useOf('mobile') },
+    isForSensors: false,
+  } as const
+  return claimedLines('oxygen', scope, (claim.products ?? []).map(lineOfStored)).flatMap((claimed) => {
+    const { line, side, price, quantity } = claimed
+    if (!side) return []
+    const unitCost =
+      kind === 'taxInvoice'
+        ? invoicedPrice(claimed, facts)
+        : patientShareOf({ ...claimed, quantity: 1 }, facts)
+    return { device: side, rent: price, quantity, unitCost, number: line ? barcodeOf(line) : '' }
   })
-  return charges.sort((one, other) => one.device.localeCompare(other.device))
 }
 
 /** Device numbers in the order of the lines. The claim itself stores only one of each kind. */
@@ -152,13 +147,15 @@ function tariffOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): n
   const isShort = device === 'mobile' && isShortUse(dayOf(claim.mobileStartDate), dayOf(claim.mobileEndDate))
   return kind === 'taxInvoice'
     ? invoiceTariff(device, claim.customerType, isShort)
-    : receiptTariff(device, isShort)
+    : paysNoShare(claim.customerType)
+      ? 0
+      : receiptTariff(device, isShort)
 }
 
 /** Rents from the order whose amounts differ from the tariff, unless the user has entered others. */
 export const ownRentsOf = ({ claim, receiptType, kind, lines }: BulkRow): number[] => {
   const charges = chargesOf(claim, kind)
-  return kindsOf(receiptType).flatMap((device) => {
+  return sidesOf(receiptType).flatMap((device) => {
     const own = charges.filter((charge) => charge.device === device)
     const amount = own.reduce((sum, { unitCost, quantity }) => sum + unitCost * quantity, 0)
     const isProposed = own.every(({ unitCost }) =>
@@ -170,7 +167,7 @@ export const ownRentsOf = ({ claim, receiptType, kind, lines }: BulkRow): number
 }
 
 const PLAIN_ITEM = '산소발생기 임대료'
-const itemNameOf = (kind: OxygenKind): string => `${KIND_LABEL[kind]} ${PLAIN_ITEM}`
+const itemNameOf = (kind: OxygenKind): string => `${KIND_OF[kind]} ${PLAIN_ITEM}`
 
 function storedIn(claim: BulkIssuanceRow): IssuedSlots {
   const { keys = {} } = claim
@@ -203,7 +200,7 @@ export const bulkClaims = (claims: readonly BulkIssuanceRow[]): BulkClaim[] =>
 
 export function rowOf({ claim, issued }: BulkClaim, kind: BulkKind, today: string): BulkRow {
   const receiptType = receiptTypeOf(claim)
-  const devices = kindsOf(receiptType)
+  const devices = sidesOf(receiptType)
   const writeDate = (kind === 'taxInvoice' && lastEnd(claim, devices)) || today
   const lines = chargesOf(claim, kind).map(({ device, unitCost, quantity }) => {
     const date = endOf(claim, device) || writeDate
@@ -242,7 +239,7 @@ export function splitRow(row: BulkRow): BulkRow[] {
     ...row,
     key: `${row.key}-${part}`,
     part,
-    receiptType: KIND_LABEL[part],
+    receiptType: KIND_OF[part],
     writeDate: (!row.isDated && endOf(row.claim, part)) || row.writeDate,
     lines: row.lines.filter(({ kind }) => (kind ?? 'home') === part),
     buyer: { ...row.buyer },
@@ -332,6 +329,6 @@ export function residentNumberOf({ claim: { residentNumber } }: BulkRow): string
 
 /** "가정용 3차 / 휴대용 2차" */
 export function cycleText({ claim, receiptType }: BulkRow): string {
-  const text = (kind: OxygenKind) => `${KIND_LABEL[kind]} ${parseInt(claim[`${kind}Count`]) || 1}차`
-  return kindsOf(receiptType).map(text).join(' / ') || '-'
+  const text = (kind: OxygenKind) => `${KIND_OF[kind]} ${parseInt(claim[`${kind}Count`]) || 1}차`
+  return sidesOf(receiptType).map(text).join(' / ') || '-'
 }

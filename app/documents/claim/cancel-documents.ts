@@ -1,6 +1,6 @@
+import { KIND_OF } from '@/claims'
 import { $dialog, dialogParagraph, failureReason, isOutcomeUnknown } from '@/core'
 import { cancelDocument, type IssuedDocument } from '../issuing'
-import { KIND_LABEL } from './invoice-lines'
 import { numberOf, runOperation, type InvoiceSlot } from './issue-documents'
 import type { Issuance } from './issuance'
 
@@ -44,7 +44,7 @@ async function chooseInvoice({ invoices, kindIn }: Issuance): Promise<IssuedDocu
   if (invoices.length < 2) return invoices[0]
   const kinds = (['taxInvoice', 'taxInvoice2'] as const).map((slot) => {
     const kind = kindIn(slot)
-    return kind && `(${numberOf(slot)}) ${KIND_LABEL[kind]}`
+    return kind && `(${numberOf(slot)}) ${KIND_OF[kind]}`
   })
   const answer = await $dialog.confirm({
     kind: 'question',

@@ -1,13 +1,13 @@
 import { amountOf } from '@bridge/imports/numbers'
 import type { DiabetesClaim, DocumentClaimType, StoredLine, StoredOrder } from '@bridge/server'
-import { claimSupport, hasSeparateSensorClaim, isSensorClaim } from '@/claims'
+import { claimedLines, claimSupport, isSensorClaim, type ClaimedLine, type ClaimScope } from '@/claims'
 import { ask, joinAddress } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf, firstNumberOf } from '@/core/text/digits'
 import { residentNumberOf } from '@/core/text/person'
 import type { OxygenKind } from '@/core/order/insured-share'
+import { lineOfStored } from '@/core/order/line-sources'
 import { readClaims, type ClaimRow } from '../issuing'
-import { isSensor } from './invoice-lines'
 
 /** Data of an order and its claim. Dates are "YYYY-MM-DD" or "". 0 means no amount. */
 export interface ClaimFacts {
@@ -30,11 +30,10 @@ export interface ClaimFacts {
   cashReceiptAmount: number
   claimAmount: number
   personalAmount: number
-  /** Model of the claimed assistive device. */
-  modelName: string
+  isForSensors: boolean
   /** Cost of diabetes supplies up to which the insurer pays a share, null if unknown. */
   supportCap: number | null
-  products: StoredLine[]
+  lines: ClaimedLine[]
 }
 
 /** Rejects if the claim was deleted or can't be read. */
@@ -49,21 +48,7 @@ export async function readClaimFacts(
   ])
   const claim = claims.find(({ num }) => num === claimId)
   if (!claim) throw new Error('청구 정보를 찾을 수 없습니다.')
-  return factsOf(claimType, claim, order, productsOf(claim, claims, products))
-}
-
-/**
- * Sensors and other supplies of one purchase are claimed separately, each with its own documents. A single claim, or one
- * without matching products, covers the whole order.
- */
-export function productsOf(
-  claim: ClaimRow,
-  claims: readonly ClaimRow[],
-  products: readonly StoredLine[],
-): StoredLine[] {
-  const isApart = hasSeparateSensorClaim(claims)
-  const own = products.filter((product) => !isApart || isSensor(product) === isSensorClaim(claim))
-  return own.length ? own : [...products]
+  return factsOf(claimType, claim, order, products)
 }
 
 function supportCapOf(claim: Partial<ClaimRow>, orderedOn: string): number | null {
@@ -75,7 +60,7 @@ export function factsOf(
   claimType: DocumentClaimType,
   claim: Partial<ClaimRow>,
   order: Partial<StoredOrder>,
-  products: StoredLine[],
+  products: readonly StoredLine[],
 ): ClaimFacts {
   const text = (field: string) => String(claim[field] ?? '').trim()
   const day = (field: string) => dayOf(claim[field])
@@ -99,8 +84,8 @@ export function factsOf(
     cashReceiptAmount: amountOf(claim.cash_receipt_amount) ?? 0,
     claimAmount: amountOf(claim.claim_amount) ?? 0,
     personalAmount: amountOf(claim.personal_amount) ?? 0,
-    modelName: text('model_name'),
+    isForSensors: isSensorClaim(claim),
     supportCap: claimType === 'diabetes' ? supportCapOf(claim, dayOf(order.orderdate)) : null,
-    products,
+    lines: claimedLines(claimType, claim as ClaimScope, products.map(lineOfStored)),
   }
 }

@@ -1,16 +1,9 @@
 import { expect, test } from 'vitest'
 import type { StoredLine } from '@bridge/server'
 import { sumOf, type IssuedDocument } from '../issuing'
-import { factsOf, productsOf } from './claim-facts'
+import { factsOf } from './claim-facts'
 import { asIssued } from './document-details'
-import {
-  applyTaxType,
-  createInvoiceLines,
-  enterSum,
-  receiptAmounts,
-  salesOf,
-  writeDateOf,
-} from './invoice-lines'
+import { applyTaxType, createInvoiceLines, enterSum, receiptAmounts, writeDateOf } from './invoice-lines'
 import { openLines } from './issued-lines'
 
 const rented = (name2: string, rentprice: number, more = {}) =>
@@ -38,10 +31,10 @@ const tenDays = { mobile_start_date: '2026-01-01', mobile_end_date: '2026-01-11'
 
 test.each([
   ['a home device for a month', oxygen('가정용', '일반', [HOME]), [108_000], 12_000],
-  ['a patient without a share', oxygen('가정용', '차상위', [HOME]), [120_000], 12_000],
-  ['medical aid', oxygen('동시접수', '의료급여', [HOME, MOBILE]), [120_000, 200_000], 32_000],
+  ['a patient without a share', oxygen('가정용', '차상위', [HOME]), [120_000], 0],
+  ['medical aid', oxygen('동시접수', '의료급여', [HOME, MOBILE]), [120_000, 200_000], 0],
   ['a portable device for eleven days', oxygen('휴대용', '일반', [MOBILE], tenDays), [90_000], 10_000],
-  ['the same without a share', oxygen('휴대용', '차상위', [MOBILE], tenDays), [100_000], 10_000],
+  ['the same without a share', oxygen('휴대용', '차상위', [MOBILE], tenDays), [100_000], 0],
   ['both, missing in the order', oxygen('동시접수'), [108_000, 180_000], 32_000],
   ['both, home missing in the order', oxygen('동시접수', '일반', [MOBILE]), [108_000, 180_000], 32_000],
   [
@@ -75,22 +68,25 @@ test('lines contain device, period and last day; devices that the order lacks ar
     },
     { itemName: '휴대용 산소발생기 임대료 (2026-01-01 ~ 2026-01-31)', date: '2026-01-31', spec: 'P-7' },
   ])
-  expect(salesOf(facts).map(({ isFilledIn }) => Boolean(isFilledIn))).toEqual([true, false])
+  expect(facts.lines.map(({ line }) => !line)).toEqual([true, false])
   expect(writeDateOf(facts, '2026-03-01')).toBe('2026-02-04')
 })
 
-test('other claims use full prices, the claimed amount of a device, and a share of 30 % for sensors', () => {
-  const sold = (name3: string, buyprice: number, quantity = 1) =>
-    ({ id: 2, name3, buyprice, quantity }) as StoredLine
-  const diabetes = factsOf('diabetes', { purchase_date: '2026-01-07' }, {}, [
-    sold('연속혈당 센서', 90_000, 2),
-    sold('침', 10_000),
-  ])
-  expect(createInvoiceLines(diabetes, '')).toMatchObject([
+const sold = (name3: string, buyprice: number, quantity = 1) =>
+  ({ id: 2, name0: '당뇨용품', name3, buyprice, quantity }) as StoredLine
+
+test('a diabetes claim is invoiced at full prices; the patient pays 30 % for sensors', () => {
+  const order = [sold('연속혈당 센서', 90_000, 2), sold('침', 10_000)]
+  const claim = { purchase_date: '2026-01-07' }
+  const sensors = factsOf('diabetes', { ...claim, continuous_glucose: 1 }, {}, order)
+  expect(createInvoiceLines(sensors, '')).toMatchObject([
     { unitCost: 90_000, quantity: 2, date: '2026-01-07' },
-    { unitCost: 10_000 },
   ])
-  expect(receiptAmounts(diabetes).total).toBe(55_000)
+  expect(receiptAmounts(sensors).total).toBe(54_000)
+  expect(receiptAmounts({ ...sensors, patientType: '의료급여' }).total).toBe(0)
+  const supplies = factsOf('diabetes', claim, {}, order)
+  expect(createInvoiceLines(supplies, '')).toMatchObject([{ unitCost: 10_000 }])
+  expect(receiptAmounts(supplies).total).toBe(1_000)
   // Costs of up to 900 won a day are shared, here for 90 days.
   const prescribed = { diabetes_type: '제2형당뇨', insulin_type: '투여', insulin_count: 1, payment_days: 90 }
   const adult = { ...prescribed, number: '550306-1777141' }
@@ -98,32 +94,16 @@ test('other claims use full prices, the claimed amount of a device, and a share 
   // The insurer pays the whole capped amount of patients who pay no share.
   const exempt = { ...adult, insulin_count: 2, patient_type: '차상위' }
   expect(receiptAmounts(factsOf('diabetes', exempt, {}, [sold('침', 80_000, 3)])).total).toBe(78_000)
-  const claim = { claim_amount: '1,881,000', personal_amount: 209_000, model_name: 'PW-1' }
-  const device = factsOf('assistance', claim, {}, [sold('전동휠체어', 2_090_000)])
-  expect(createInvoiceLines(device, '')).toMatchObject([{ unitCost: 1_881_000 }])
-  expect(receiptAmounts(device).total).toBe(209_000)
-  const costs = (...names: string[]) =>
-    createInvoiceLines(
-      factsOf(
-        'assistance',
-        claim,
-        {},
-        names.map((name) => sold(name, 2_090_000)),
-      ),
-      '',
-    ).map(({ unitCost }) => unitCost)
-  expect(costs('방석', 'pw-1 ')).toEqual([2_090_000, 1_881_000])
-  expect(costs('PW-1', 'PW-1')).toEqual([2_090_000, 2_090_000])
 })
 
-test('sensors and other supplies of one order are invoiced with their own claims only', () => {
-  const [sensor, needles] = ['연속혈당 센서', '펜니들'].map((name3) => ({ name3, quantity: 1 }) as StoredLine)
-  const order = [sensor, needles]
-  const [overSensors, overSupplies] = [1, 0].map((continuous_glucose, num) => ({ num, continuous_glucose }))
-  const both = [overSensors, overSupplies]
-  expect(both.map((claim) => productsOf(claim, both, order))).toEqual([[sensor], [needles]])
-  expect(productsOf(overSupplies, [overSupplies], order)).toEqual(order)
-  expect(productsOf(overSupplies, both, [sensor])).toEqual([sensor])
+test('documents of an assistive claim have its amounts, also if the patient pays nothing', () => {
+  const claim = { claim_amount: '1,881,000', personal_amount: 209_000 }
+  const device = [sold('전동휠체어', 2_090_000)]
+  const facts = factsOf('assistance', claim, {}, device)
+  expect(createInvoiceLines(facts, '')).toMatchObject([{ unitCost: 1_881_000 }])
+  expect(receiptAmounts(facts).total).toBe(209_000)
+  expect(receiptAmounts(factsOf('assistance', { ...claim, personal_amount: 0 }, {}, device)).total).toBe(0)
+  expect(receiptAmounts(factsOf('assistance', {}, {}, device)).total).toBe(2_090_000)
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { computed, inject, provide, reactive, type InjectionKey } from 'vue'
 import type { DocumentClaimType } from '@bridge/server'
+import { KIND_OF } from '@/claims'
 import { failureReason } from '@/core'
 import { today } from '@/core/text/today'
 import type { OxygenKind } from '@/core/order/insured-share'
@@ -19,8 +20,6 @@ import {
   createInvoiceLines,
   createLine,
   enterSum,
-  KIND_LABEL,
-  salesOf,
   writeDateOf,
   type InvoiceLine,
 } from './invoice-lines'
@@ -69,17 +68,14 @@ export function createIssuance(
     ),
     /** A home and a portable device can be on one invoice or on two. */
     isSplit: computed((): boolean => {
-      const kinds = state.facts ? salesOf(state.facts).map(({ kind }) => kind) : []
-      return claimType === 'oxygen' && kinds.includes('home') && kinds.includes('mobile')
+      const sides = state.facts?.lines.map(({ side }) => side) ?? []
+      return sides.includes('home') && sides.includes('mobile')
     }),
-    isSingle: computed((): boolean => {
-      const sales = state.facts ? salesOf(state.facts) : []
-      return claimType !== 'oxygen' || sales.filter(({ isOxygen }) => isOxygen).length === 1
-    }),
-    filledIn: computed((): string => {
-      const sales = state.facts ? salesOf(state.facts) : []
-      return sales.flatMap(({ kind, isFilledIn }) => (kind && isFilledIn ? KIND_LABEL[kind] : [])).join('·')
-    }),
+    isSingle: computed((): boolean => claimType !== 'oxygen' || state.facts?.lines.length === 1),
+    /** Devices that the order lacks. */
+    filledIn: computed((): string =>
+      (state.facts?.lines ?? []).flatMap(({ line, side }) => (!line && side ? KIND_OF[side] : [])).join('·'),
+    ),
     documentIn: (slot: DocumentSlot): IssuedDocument | undefined =>
       state.documents.find((document) => document.slot === slot),
     kindIn: (slot: DocumentSlot): OxygenKind | null => {

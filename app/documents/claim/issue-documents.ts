@@ -1,3 +1,4 @@
+import { KIND_OF } from '@/claims'
 import { $dialog, dialogDangerNote, dialogParagraph, emitPageEvent, escapeHtml } from '@/core'
 import type { OxygenKind } from '@/core/order/insured-share'
 import {
@@ -10,7 +11,7 @@ import {
   type Issued,
   type IssuedDocument,
 } from '../issuing'
-import { KIND_LABEL, receiptItemName, type InvoiceLine } from './invoice-lines'
+import { receiptItemName, type InvoiceLine } from './invoice-lines'
 import { createInvoicePaper, createReceiptPaper } from './invoice-paper'
 import InvoicePreview from './InvoicePreview.vue'
 import type { Issuance, Running } from './issuance'
@@ -54,7 +55,7 @@ function writeDateFor({ invoice, facts }: Issuance, lines: InvoiceLine[], kind: 
 }
 
 async function warnNoLines(kind: OxygenKind | null): Promise<false> {
-  const text = kind ? `${KIND_LABEL[kind]} 품목을 찾을 수 없습니다.` : '발행하지 않은 품목이 없습니다.'
+  const text = kind ? `${KIND_OF[kind]} 품목을 찾을 수 없습니다.` : '발행하지 않은 품목이 없습니다.'
   await $dialog.alert('warning', '발행할 품목 없음', text)
   return false
 }
@@ -150,7 +151,7 @@ async function sendInvoice(
   const day = await confirmWriteDates([writeDateFor(state, lines, kind)])
   if (day === null) return false
   if (day) Object.assign(state.invoice, { writeDate: day, isDated: true })
-  const name = `전자세금계산서(${kind ? KIND_LABEL[kind] : numberOf(slot)})`
+  const name = `전자세금계산서(${kind ? KIND_OF[kind] : numberOf(slot)})`
   const paper = createInvoicePaper(state.invoice, lines, writeDateFor(state, lines, kind))
   const issued = await issueAndReport(
     `${name} 발행 중...`,
@@ -219,7 +220,7 @@ function preview(
 ): Promise<true | null> {
   const invoices = kinds.map((kind) => {
     const lines = linesOf(state, kind)
-    return { label: KIND_LABEL[kind], lines, writeDate: writeDateFor(state, lines, kind) }
+    return { label: KIND_OF[kind], lines, writeDate: writeDateFor(state, lines, kind) }
   })
   const left = state.open.filter(({ kind }) => !kind).map(({ itemName }) => itemName || '(품명 없음)')
   const { title, ok, text, note } = options
@@ -270,9 +271,9 @@ export const issueSingle = (state: Issuance): Promise<void> =>
     if (!kind) return
     if (!linesOf(state, kind).length) return warnNoLines(kind)
     const answer = await preview(state, [kind], {
-      title: `${KIND_LABEL[kind]} 세금계산서 발행`,
+      title: `${KIND_OF[kind]} 세금계산서 발행`,
       ok: '발행',
-      text: ['', KIND_LABEL[kind], ' 품목만 담아 ', '전자세금계산서 1장', '을 발행합니다.'],
+      text: ['', KIND_OF[kind], ' 품목만 담아 ', '전자세금계산서 1장', '을 발행합니다.'],
       note: '나머지 종류는 발행되지 않습니다.',
     })
     const preferred: InvoiceSlot = kind === 'home' ? 'taxInvoice' : 'taxInvoice2'

@@ -1,7 +1,6 @@
-import { hasSeparateSensorClaim, isSensorClaim, type AnyClaim, type ClaimOrder } from '@/claims'
+import { claimedLines, type AnyClaim, type ClaimKind, type ClaimOrder } from '@/claims'
 import { deviceKindsOf, oxygenDevicesOf } from '@/core/order/oxygen-items'
 import { isCollected, type OrderLine } from '@/core/order/line'
-import { isSensor } from '@/core/order/line-kinds'
 import { shownBarcode } from '@/core/order/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
 
@@ -24,34 +23,24 @@ function claimedBarcode({ item, units }: OrderLine): string {
   return barcode.includes('(') ? barcode : shownBarcode({ ...item, barcode })
 }
 
-/** If sensors and supplies have separate claims, each gets its own lines, so that none is claimed twice. */
-export const linesOfClaim = (
-  lines: readonly OrderLine[],
-  claim: AnyClaim,
-  claims: readonly AnyClaim[],
-): readonly OrderLine[] =>
-  hasSeparateSensorClaim(claims) ? lines.filter(({ item }) => isSensor(item) === isSensorClaim(claim)) : lines
-
 /** Order data that the portal needs in addition to the claim. */
-export const claimOrderOf = (
-  { id, fields, lines, kind }: StoredOrderState,
-  claimed: readonly OrderLine[] = lines,
-): ClaimOrder => ({
+export const claimOrderOf = ({ id, fields, lines, kind }: StoredOrderState, claim: AnyClaim): ClaimOrder => ({
   id,
   oxygenType: kind === 'oxygen' ? claimedOxygenType(lines) : '',
   oxygenStart: fields.oxygen_start,
   oxygenEnd: fields.oxygen_end,
   rentalStart: fields.rental_start,
   diabetesStart: fields.diabetes_start,
-  products: claimed
-    // A returned device was used until then; returned supplies were not.
-    .filter((line) => kind === 'oxygen' || !isCollected(line))
-    .map((line) => ({
-      id: line.item.num ?? '',
-      name: line.item.name,
-      product_name: line.item.name,
-      quantity: Math.abs(line.quantity),
-      price: line.price,
-      barcode: claimedBarcode(line),
-    })),
+  products: claimedLines(kind as ClaimKind, claim, lines).flatMap(({ line, quantity, price }) =>
+    line
+      ? {
+          id: line.item.num ?? '',
+          name: line.item.name,
+          product_name: line.item.name,
+          quantity,
+          price,
+          barcode: claimedBarcode(line),
+        }
+      : [],
+  ),
 })

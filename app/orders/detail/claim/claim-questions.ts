@@ -76,12 +76,13 @@ export async function confirmEndedOrder(order: StoredOrderState, claim: Claim): 
 }
 
 /** The claim must match the invoices, which are made from the stored order. */
-export async function saveOrderFirst(order: StoredOrderState): Promise<boolean> {
+export async function saveOrderFirst(order: StoredOrderState, { claims }: Claim): Promise<boolean> {
   await order.load()
   const stored = { ...order, fields: fieldsOf(order.stored), lines: order.storedLines }
-  const isEdited = stableStringify(claimOrderOf(order)) !== stableStringify(claimOrderOf(stored))
+  const contentOf = (one: StoredOrderState) =>
+    stableStringify(claims.map((claim) => claimOrderOf(one, claim)))
   const text = '공단에는 저장된 품목과 날짜로 청구합니다.\n먼저 저장하시겠습니까?'
-  return ensureSaved(isEdited, order.save, { text, ok: '저장하고 진행' })
+  return ensureSaved(contentOf(order) !== contentOf(stored), order.save, { text, ok: '저장하고 진행' })
 }
 
 /** Only one claim can run at a time. The user can stop the running one and then start again. */

@@ -35,13 +35,15 @@ const storedOrder = (more: object = {}) =>
     ...more,
   }) as unknown as StoredOrderState
 
+const strips = (quantity: number) => lineOfStored({ name0: '당뇨용품', name3: '검사지', quantity })
+
 test.each([
-  ['quantity', { lines: [lineOfStored({ quantity: 6 })], storedLines: [lineOfStored({ quantity: 4 })] }],
+  ['quantity', { lines: [strips(6)], storedLines: [strips(4)] }],
   ['date', { fields: fieldsOf({ rental_start: '2026-03-02' }) }],
 ])('an unsaved %s is saved before the claim is sent', async (_, typed) => {
   const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue('ok')
-  const order = storedOrder(typed)
-  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
+  const order = storedOrder({ kind: 'diabetes', ...typed })
+  const claim = { kind: 'diabetes', latest: { num: 3 }, claims: [{ num: 3 }] } as unknown as Claim
   await claimSubmission(order, claim, {} as Documents, () => {}).sendClaim()
   expect(question.mock.lastCall![0].title).toBe('저장하지 않은 내용이 있습니다')
   expect(order.save).toHaveBeenCalled()
@@ -50,7 +52,7 @@ test.each([
 test('if the documents cannot be loaded, no step continues without a confirmation', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue(null)
   const documents = { phase: 'failed', load: vi.fn(), selected: [], files: [] } as unknown as Documents
-  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
+  const claim = { kind: 'oxygen', latest: { num: 3 }, claims: [] } as unknown as Claim
   const steps = claimSubmission(storedOrder(), claim, documents, () => {})
   for (const step of Object.values(steps)) await step()
   const titles = question.mock.calls.map(([{ title }]) => title)
@@ -72,7 +74,15 @@ test('the last question names the patient and the claim', async () => {
   order.fields.name = '김하늘'
   const documents = { phase: 'ready', selected: [] } as unknown as Documents
   const read = async () => claims
-  const claim = { kind: 'oxygen', latest: claims[0], openRejects: [], sentOf() {}, check: () => [], read }
+  const claim = {
+    kind: 'oxygen',
+    latest: claims[0],
+    claims,
+    openRejects: [],
+    sentOf() {},
+    check: () => [],
+    read,
+  }
   await claimSubmission(order, claim as unknown as Claim, documents, () => {}).sendClaim()
   expect(question.mock.lastCall![0].html).toMatch(/김하늘.*가정용 5차.*사용기간: 가정용 2026-12-01/)
 })

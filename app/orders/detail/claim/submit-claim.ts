@@ -8,7 +8,6 @@ import {
   unrecordedClaims,
   type AnyClaim,
   type ClaimEnd,
-  type ClaimOrder,
   type ClaimRunStep,
 } from '@/claims'
 import {
@@ -24,7 +23,7 @@ import {
 } from '@/core'
 import type { StoredOrderState } from '../record/stored-order'
 import { chooseClaim } from './choose-claim'
-import { claimOrderOf, linesOfClaim } from './claim-order'
+import { claimOrderOf } from './claim-order'
 import {
   confirmClaimSubmission,
   confirmDocuments,
@@ -59,7 +58,7 @@ export function claimSubmission(
   const prepareStep = async (step: ClaimRunStep) =>
     (await requireNoRunningClaim()) &&
     (await requireClaimData(claim, step, enterClaim)) &&
-    (await saveOrderFirst(order)) &&
+    (await saveOrderFirst(order, claim)) &&
     (await requireDocumentList(documents))
 
   async function registerPatient(): Promise<void> {
@@ -105,7 +104,7 @@ export function claimSubmission(
         })
       : 'other'
     if (sensor === null) return
-    await run(step, due, () => claimOrderOf(order), isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
+    await run(step, due, isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
   }
 
   /** Returns null if there are none or loading fails, after telling the user. */
@@ -148,22 +147,16 @@ export function claimSubmission(
     const issues = claim.check(chosen, claims).map(({ text }) => text)
     const checked = { missing: findMissingClaimFields(claim.kind, chosen), issues }
     const subject = { name: name(), ...describeClaim(claim.kind, chosen) }
-    if (await confirmClaimSubmission(claim, subject, checked, documents.selected))
-      await run(step, chosen, (claims) => claimOrderOf(order, linesOfClaim(order.lines, chosen, claims)))
+    if (await confirmClaimSubmission(claim, subject, checked, documents.selected)) await run(step, chosen)
   }
 
-  async function run(
-    step: ClaimRunStep,
-    chosen: AnyClaim,
-    orderFor: (claims: readonly AnyClaim[]) => ClaimOrder,
-    more: object = {},
-  ): Promise<void> {
-    const contentOf = (stored: AnyClaim, claims: readonly AnyClaim[]) => {
-      const claimOrder = orderFor(claims)
+  async function run(step: ClaimRunStep, chosen: AnyClaim, more: object = {}): Promise<void> {
+    const contentOf = (stored: AnyClaim) => {
+      const claimOrder = claimOrderOf(order, stored)
       const info = { ...clientInfoOf(claim.kind, step, stored, claimOrder), ...more }
       return { info, products: claimOrder.products }
     }
-    const { info } = contentOf(chosen, claim.claims)
+    const { info } = contentOf(chosen)
     if (claim.kind === 'oxygen' && step === '청구등록' && !(info.oxygenSdate && info.oxygenEdate)) {
       const lacking = info.oxygenSdate ? '처방기간 종료일' : '처방기간 시작일'
       return $dialog.alert(
@@ -191,7 +184,7 @@ export function claimSubmission(
           if (!now) return '청구 정보가 삭제되어 보내지 않았습니다.'
           if (now.status !== chosen.status)
             return `청구 단계가 '${now.status || '미등록'}'(으)로 바뀌어 보내지 않았습니다.`
-          return contentOf(now, claims)
+          return contentOf(now)
         },
       })
       .finally(() => stop?.())
