@@ -42,6 +42,26 @@ R06001 좌위호흡
 J449900 상세불명의 만성 폐쇄성 폐질환, 상세불명
 J20900 상세불명의 급성 기관지염`
 
-export const DISEASES = LIST.trim()
+const DISEASES = LIST.trim()
   .split('\n')
   .map((line) => ({ code: line.slice(0, line.indexOf(' ')), name: line.slice(line.indexOf(' ') + 1) }))
+
+const plain = (text: string) => text.replace(/\s/g, '').toLowerCase()
+
+/** Staff write names with other blanks than the list. */
+export const searchDiseases = (by: 'name' | 'code', typed: string) =>
+  DISEASES.filter((disease) => plain(disease[by]).includes(plain(typed)))
+
+const codesOf = (typed: string) =>
+  DISEASES.filter(({ name }) => plain(name) === plain(typed)).map(({ code }) => code)
+
+/** The code beside a newly typed name. A code that the list gives to the old name does not stay. */
+export function codeAfterTyping(
+  { diseaseName, diseaseCode }: { diseaseName: string; diseaseCode: string },
+  typed: string,
+): string {
+  const codes = codesOf(typed)
+  const isKept = codes.includes(diseaseCode) || !codesOf(diseaseName).includes(diseaseCode)
+  if (diseaseCode && isKept) return diseaseCode
+  return codes.length === 1 ? codes[0] : ''
+}
