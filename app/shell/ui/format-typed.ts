@@ -1,13 +1,13 @@
 /**
- * For fields that change their text while the user types: writes the formatted text and keeps the cursor before the same
- * characters. To be called on `input` and `compositionend`. Null while a Hangul syllable is open, which writing would repeat.
+ * Formats the text of a field while the user types, and keeps the cursor before the same characters. For `input` and
+ * `compositionend`: writing into an open Hangul syllable would repeat it, so that the result is null until it is complete.
  */
 export function formatTyped(event: Event, format: (text: string) => string): string | null {
-  if ((event as InputEvent).isComposing) return null
   const field = event.target as HTMLInputElement
   const typed = field.value
   const text = format(typed)
   if (text === typed) return text
+  if ((event as InputEvent).isComposing) return null
   const lengthOf = (part: string) => part.replaceAll('-', '').length
   const right = lengthOf(format(typed.slice(field.selectionStart ?? typed.length)))
   let caret = text.length

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { findIn } from '@/testing/find'
+import { startDevPage } from '@/testing/start-page'
+import { typeKorean } from '@/testing/type-korean'
+
+/** Shared fields, typed into as staff do: with the Korean input method. */
+const { browser, origin } = await startDevPage()
+const page = await browser.newPage({ viewport: { width: 1400, height: 900 }, reducedMotion: 'reduce' })
+await page.goto(`${origin}/gallery?section=fields`)
+const { field } = findIn(page)
+const search = page.getByRole('searchbox').first()
+
+test.each([
+  ['a text', field(/^성명/)],
+  ['a text area', field('메모')],
+  ['a telephone number', field(/^연락처/)],
+  ['a text with suggestions', field('처방 과')],
+  ['a formatted text', field('모델명')],
+  ['a search', search],
+])('%s keeps an open syllable', async (_, box) => {
+  for (const end of ['Tab', '5', 'click', 'Enter']) {
+    await box.fill('')
+    await typeKorean(page, '조영수', end === 'click' ? undefined : end)
+    if (end === 'click') await page.getByRole('heading', { name: '고객 정보' }).click()
+    expect((await box.inputValue()).trim(), end).toBe(end === '5' ? '조영수5' : '조영수')
+  }
+})
+
+test('Enter on an open syllable searches for the whole word', async () => {
+  const asked = page.getByRole('searchbox').nth(1)
+  await asked.click()
+  await typeKorean(page, '김', 'Enter')
+  await page.getByText('검색: 김', { exact: true }).waitFor()
+})
+
+test('a formatted text changes around Hangul, and the cursor stays', async () => {
+  const model = field('모델명')
+  await model.fill('')
+  await page.keyboard.type('hc')
+  await typeKorean(page, '산소', '5')
+  for (let left = 0; left < 3; left++) await page.keyboard.press('ArrowLeft')
+  await page.keyboard.type('x9')
+  expect(await model.inputValue()).toBe('HCX9산소5')
+})
+
+test('a cell of a table keeps its syllables', async () => {
+  await page.getByText('입력하는 표').click()
+  const cell = field('메모').first()
+  await cell.fill('')
+  await typeKorean(page, '조영수', 'Tab')
+  expect(await cell.inputValue()).toBe('조영수')
+})
