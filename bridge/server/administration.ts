@@ -117,15 +117,22 @@ export interface RepeatCustomer {
   customer_name: string
   total_order_count: number | string
 }
-export interface StatisticsDashboard {
-  kpi: Partial<Record<'todayRevenue' | 'todayOrders' | 'todayClaims' | 'activeRentals', number | string>>
-  revenueTrend: TrendEntry[]
-  topProducts: { product_name: string; total_quantity: number | string }[]
-  collectionStatus: { month: number; billed_amount: number | string; collected_amount: number | string }[]
-  repeatCustomers: RepeatCustomer[]
-  categoryRevenue: { category: string; total_amount: number | string }[]
-  topCompanies: { company_name: string; total_amount: number | string }[]
+const dashboard = {
+  kpi: record<
+    Partial<Record<'todayRevenue' | 'todayOrders' | 'todayClaims' | 'activeRentals', number | string>>
+  >(),
+  revenueTrend: list<TrendEntry>(),
+  topProducts: list<{ product_name: string; total_quantity: number | string }>(),
+  collectionStatus: list<{
+    month: number
+    billed_amount: number | string
+    collected_amount: number | string
+  }>(),
+  repeatCustomers: list<RepeatCustomer>(),
+  categoryRevenue: list<{ category: string; total_amount: number | string }>(),
+  topCompanies: list<{ company_name: string; total_amount: number | string }>(),
 }
+export type StatisticsDashboard = typeof dashboard
 export type RevenuePeriod = 'daily' | 'weekly' | 'monthly' | 'yearly'
 interface StatisticsQuery {
   year: number
@@ -258,7 +265,7 @@ export const administrationPaths = {
   >('companykey'),
 
   'GET /statistics/dashboard': accepts<StatisticsQuery>('companykey').returns({
-    data: record<StatisticsDashboard>(),
+    data: dashboard,
   }),
   'GET /statistics/revenue-trend': accepts<StatisticsQuery>('companykey').returns({
     data: list<TrendEntry>(),

@@ -7,7 +7,7 @@ export interface Announcement {
   /** Of the type "update": release notes, one a line. */
   content?: string
   type?: string
-  pinned?: boolean | number | string
+  pinned?: boolean
   /** Only shows whether there is an attachment. */
   file_url?: string | null
   file_name?: string | null

@@ -1,6 +1,7 @@
 import { accepts, list, optional, required } from './path'
 
-type Flag = number | boolean | null
+/** 1 or 0. */
+type Flag = number | null
 type Amount = number | string | null
 
 /**

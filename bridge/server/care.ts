@@ -15,7 +15,7 @@ export interface TerminatedOrder {
   oxy_names?: string | null
   oxy_types?: string | null
   /** 1: other devices of the order are still rented. */
-  is_partial?: number | string | null
+  is_partial?: number | null
 }
 
 /** A patient with an electricity discount, and the unit that it is granted for. */

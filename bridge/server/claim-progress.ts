@@ -6,7 +6,7 @@ export type ClaimType = 'oxygen' | 'diabetes' | 'assistance'
 export interface ClaimReject {
   reject_category?: string | null
   reject_reason?: string | null
-  resolved?: boolean | number | null
+  resolved?: boolean | null
 }
 
 /** A claim that failed in an automatic run. */

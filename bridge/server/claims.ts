@@ -85,7 +85,7 @@ export interface ListedOxygenClaim extends OxygenClaim {
   order_oxygen_end?: Day
   recipient_sub_type?: string | null
   /** The device was returned, or the contract has ended. */
-  is_returned?: Flag | string
+  is_returned?: Flag
   return_date?: Day
   return_reason?: string | null
   /** "중지" while the therapy is suspended. */
@@ -115,7 +115,7 @@ export interface DiabetesClaim extends ClaimBasics {
   /** Only for "임신성당뇨". */
   expected_delivery_date?: Day
   /** The claim is for continuous glucose sensors. */
-  continuous_glucose?: Flag | boolean
+  continuous_glucose?: boolean | null
   cgm_monitoring_start_date?: Day
   cgm_monitoring_end_date?: Day
   cgm_wearing_days?: string | null

@@ -91,7 +91,7 @@ export interface CmsMemberChanges {
   searchDt: string
   endDt?: string | null
   days: number
-  rows: CmsMemberChange[]
+  rows?: CmsMemberChange[] | null
   summary: { total: number; applied: number; needsReview: number }
 }
 

@@ -1,4 +1,4 @@
-import { accepts, list, optional, record } from './path'
+import { accepts, list, optional } from './path'
 
 export interface OrderImage {
   id?: number | string
@@ -18,7 +18,7 @@ export interface OrderImage {
 }
 
 export const documentPaths = {
-  'GET /getOrderImage/:orderId': accepts().returns({ data: record<{ images: OrderImage[] }>() }),
+  'GET /getOrderImage/:orderId': accepts().returns({ data: { images: list<OrderImage>() } }),
   'POST /orderImageUpload/:orderId': accepts<{ images: File; documentType?: string }>(null, {
     sends: 'form',
   }).returns({ data: { imageUrls: list<{ key: string; url?: string }>() } }),

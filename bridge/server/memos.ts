@@ -8,7 +8,7 @@ export interface Feedback {
   title: string | null
   content: string | null
   createdAt: string | null
-  readStatus: 0 | 1 | boolean
+  readStatus: boolean
   orderId: number
   commentId: number
 }

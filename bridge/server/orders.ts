@@ -1,14 +1,12 @@
 import type { DiabetesClaim } from './claims'
 import { accepts, list, optional, record, required } from './path'
 
-type Flag = boolean | number
-
 /** The types of products in an order. */
 export interface OrderFlags {
-  hasOxygenGenerator?: Flag
-  hasDiabetesProduct?: Flag
-  hasAssistanceProduct?: Flag
-  hasRentalProduct?: Flag
+  hasOxygenGenerator?: boolean
+  hasDiabetesProduct?: boolean
+  hasAssistanceProduct?: boolean
+  hasRentalProduct?: boolean
 }
 
 /** The prescription that a diabetes order was entered with. */
@@ -119,7 +117,7 @@ export interface StoredOrder
   /** 5: deleted. */
   status?: number
   claim_display_status?: string
-  is_canceled?: number | boolean
+  is_canceled?: boolean
   cancel_date?: string | null
   cancel_reason?: string | null
   cancel_manager?: string | null
@@ -196,7 +194,7 @@ export interface OrderListRow extends OrderFlags {
   oxygen_first_start?: string
   oxygen_start?: string
   oxygen_end?: string
-  is_canceled?: boolean | number
+  is_canceled?: boolean
   cancel_date?: string
   cancel_reason?: string
   cancel_manager?: string
@@ -268,7 +266,7 @@ export interface StoredLine {
   stock_quantity?: number
   safety?: number
   rental_id?: number | null
-  isSetItem?: number | boolean
+  isSetItem?: boolean
   product_set_id?: number | null
   set_item_id?: string | null
   set_name?: string | null
@@ -280,8 +278,8 @@ export interface StoredLine {
     quantity?: number
     price?: number
   }[]
-  isCatalogItem?: number | boolean
-  isHubProduct?: number | boolean
+  isCatalogItem?: boolean
+  isHubProduct?: boolean
   catalogNum?: number | string | null
   catalog_product_id?: number | string | null
   catalogSource?: string

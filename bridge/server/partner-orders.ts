@@ -22,9 +22,9 @@ export interface PartnerOrder {
   total_quantity?: number | string | null
   total_amount?: number | string | null
   delivery_status?: number | string | null
-  is_canceled?: number | boolean
+  is_canceled?: boolean
   /** Whether the manufacturer has been paid. */
-  deposit_done?: number | boolean
+  deposit_done?: boolean
 }
 
 /** Totals of all orders found; amounts in won. */

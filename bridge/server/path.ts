@@ -78,6 +78,17 @@ export const optional = <Value>() => keyword<Value | null | undefined>('optional
 /** The response is a file. */
 export const bytes = () => keyword<Blob>('bytes')
 
+/** Fills in lists that are missing or null because the server has no records for them. */
+function withLists(declared: unknown, value: unknown): unknown {
+  if (declared === 'list') return value ?? []
+  if (typeof declared !== 'object' || typeof (value ?? {}) !== 'object' || Array.isArray(value)) return value
+  const filled = Object.entries(declared ?? {}).map(([name, inner]) => [
+    name,
+    withLists(inner, (value as Record<string, unknown> | null)?.[name]),
+  ])
+  return { ...(value as object), ...Object.fromEntries(filled) }
+}
+
 /** Fields that do not match the declaration, such as "data.images". */
 function mismatches(declared: unknown, value: unknown, name = ''): string[] {
   const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -105,17 +116,34 @@ type Reading =
   /** Not from the server, or incomplete: the request may have been executed. */
   | { outcome: 'unclear'; missing: string[] }
 
+const isCode = (mark: unknown) => /^-?\d+$/.test(String(mark))
+const isFailure = (code: number) => code !== 1 && (code < 200 || code > 299)
+
+/** `code` may also be a text, such as that of a product. */
 const isRefusal = ({ success, statusCode, code, status }: Record<string, unknown>): boolean =>
-  success === false ||
+  [false, 0, '0'].includes(success as string) ||
   status === 'error' ||
   status === 'fail' ||
-  [statusCode, code].some((mark) => typeof mark === 'number' && mark !== 1 && (mark < 200 || mark > 299))
+  [statusCode, code].some((mark) => isCode(mark) && isFailure(Number(mark)))
+
+/** Distinguishes a response without records from that of a proxy, such as `{ message: "점검 중" }`. */
+function isFromServer(body: Record<string, unknown>, reply: Record<string, unknown>, declared: object) {
+  const { success, status, statusCode, code } = body
+  return (
+    Boolean(success) ||
+    status === 'success' ||
+    [statusCode, code].some(isCode) ||
+    !Object.keys(body).length ||
+    Object.keys(declared).some((name) => name !== 'message' && name in reply)
+  )
+}
 
 /** Reads a response with a success status. */
 export function readReply(path: ServerPath<unknown, unknown>, status: number, body: unknown): Reading {
   const { reply: declared, options } = path
   // Paths without declared fields accept an empty response or "OK".
   if (declared === undefined && (status === 204 || body === 'OK')) return { outcome: 'done', reply: {} }
+  if (declared === 'list' && body === null) return { outcome: 'done', reply: [] }
   if (typeof body !== 'object' || body === null) return { outcome: 'unclear', missing: ['record'] }
   let reply = body as Record<string, unknown>
   if (isRefusal(reply)) return { outcome: 'refused', said: reply }
@@ -126,6 +154,8 @@ export function readReply(path: ServerPath<unknown, unknown>, status: number, bo
     if (inner && isRefusal(inner)) return { outcome: 'refused', said: { ...reply, ...inner } }
     reply = { message: reply.message, ...inner }
   }
+  if (typeof declared === 'object' && isFromServer(body as Record<string, unknown>, reply, declared!))
+    reply = withLists(declared, reply) as Record<string, unknown>
   const missing = declared === undefined ? [] : mismatches(declared, reply)
   if (options.status !== undefined && options.status !== status) missing.push(`status ${options.status}`)
   return missing.length ? { outcome: 'unclear', missing } : { outcome: 'done', reply }

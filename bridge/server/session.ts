@@ -1,7 +1,14 @@
 import { accepts, list, optional, record, required } from './path'
 
+type DigitsOfUser =
+  | `${'user' | 'company'}_phone`
+  | `company_${'bnum' | 'cnum' | 'fax' | 'certificate_id' | 'certificate_pw'}`
+  | `${'popbill' | 'thebill' | 'barobill'}_${'id' | 'api_key'}`
+  | 'bank_number'
+  | 'resident_number'
+
 /** The signed-in user and company. Additional fields from the server are stored unchanged. */
-export interface StoredUserInfo {
+export interface StoredUserInfo extends Partial<Record<DigitsOfUser, string | null>> {
   id: string
   role?: string
   isSuperadmin?: boolean

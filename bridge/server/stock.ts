@@ -137,7 +137,7 @@ export interface ProductSetItem {
 export interface ProductSet {
   id: number
   name: string
-  categories: ProductSetItem[]
+  categories?: ProductSetItem[] | null
 }
 
 /** An image found on the web. */
@@ -167,7 +167,7 @@ export interface ScannedItem extends Omit<ListedItem, 'num' | 'target'> {
   target?: string
   b_product_id?: number
   stock_quantity?: number
-  isCatalogItem?: boolean | number
+  isCatalogItem?: boolean
   catalogNum?: number | string | null
   source?: string
 }
@@ -259,7 +259,7 @@ export interface StoredDrawing {
 
 export const stockPaths = {
   'GET /getAllProducts': accepts<{ search: string }>('companykey').returns({
-    data: { b_productlist: list<{ products: ListedItem[] }>() },
+    data: { b_productlist: list<{ products?: ListedItem[] | null }>() },
   }),
   'GET /getNewProducts': accepts('companykey').returns({ data: list<ListedItem>() }),
   /** A plain list, or a list in `data` or `products`. */

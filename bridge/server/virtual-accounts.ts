@@ -38,12 +38,13 @@ export interface VirtualAccountRecord {
 }
 
 /** The account numbers that the bank has assigned to the company. */
-export interface VirtualAccountPool {
-  use_cnt?: number | null
-  notuse_cnt?: number | null
-  use_list: { CUSNM?: string | null; MOBILENO?: string | null; acc: string }[]
-  notuse_list: { acc: string }[]
+const pool = {
+  use_cnt: optional<number>(),
+  notuse_cnt: optional<number>(),
+  use_list: list<{ CUSNM?: string | null; MOBILENO?: string | null; acc: string }>(),
+  notuse_list: list<{ acc: string }>(),
 }
+export type VirtualAccountPool = typeof pool
 
 export interface VirtualAccountIssueRequest {
   cusnm: string
@@ -106,7 +107,7 @@ export const virtualAccountPaths = {
     rows?: number
     company: string
   }>().returns({ data: list<VirtualAccountRecord>() }),
-  'POST /virtualaccount/getacc': accepts<Owner>().returns({ data: record<VirtualAccountPool>() }),
+  'POST /virtualaccount/getacc': accepts<Owner>().returns({ data: pool }),
   'POST /virtualaccount/search_customer': accepts<{ search: string; company: string }>().returns({
     data: list<VirtualAccountRecord>(),
   }),

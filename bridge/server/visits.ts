@@ -1,7 +1,8 @@
 import { accepts, list } from './path'
 
 type Text = string | null
-type Flag = boolean | number | string | null
+/** 1 or 0. */
+type Flag = number | null
 
 /** Fields of a unit's card besides its visits. Days are "YYYY-MM-DD". */
 interface CareCardFields {

@@ -9,7 +9,7 @@ test.each([
 ])('the month up to %s starts on %s', (end, start) => expect(lastMonthUntil(end)).toEqual({ start, end }))
 
 test.each([
-  [{ is_canceled: 1, delivery_status: 1 }, '취소', true],
+  [{ is_canceled: true, delivery_status: 1 }, '취소', true],
   [{ delivery_status: 6 }, '취소', true],
   [{ delivery_status: 4 }, '회수완료', false],
   [{ delivery_status: '5' }, '배송중', false],

@@ -85,7 +85,7 @@ test('the age at the purchase counts, not a later birthday', () => {
 })
 
 test('quantities of a claim, and of the other claims of its order', () => {
-  const claim = row({ payment_days: 90, blood_count: 4, continuous_glucose: 1 })
+  const claim = row({ payment_days: 90, blood_count: 4, continuous_glucose: true })
   const claims = [claim, row({ num: 2, payment_days: 30, blood_count: 2 })]
   expect(claimSupport(claim, { claims, products: '거즈, freestyle libre 2 센서' })).toMatchObject({
     blood: { total: 360, formula: '하루 4회 × 90일 =' },

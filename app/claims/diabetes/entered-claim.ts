@@ -19,6 +19,6 @@ export function enteredClaim(order: Partial<StoredOrder> | null): Partial<Diabet
     payment_days: info.paymentDays,
     blood_count: info.bloodSugarCount,
     insulin_count: info.insulinInjectionCount,
-    continuous_glucose: info.useCGM ? 1 : 0,
+    continuous_glucose: info.useCGM,
   }
 }

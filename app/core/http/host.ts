@@ -2,7 +2,6 @@ import type { FormParts, IpcApiResponse } from '@bridge/index'
 import { desktop } from '../environment'
 import { createUnauthorizedError } from '../session/expired'
 import { storedToken } from '../session/token'
-import { decodeObject } from '../text/text-repair'
 import { HttpError, type HttpRequest, type HttpResponse } from './error'
 import { formParts } from './form-data'
 import { sanitizeForIPC, withQuery } from './plain-data'
@@ -12,8 +11,6 @@ import { uploadTarget, type UploadTarget } from './upload-target'
 export const DEFAULT_TIMEOUT = 30_000
 const FORM_TIMEOUT = 300_000
 
-const unchanged = (data: unknown) => data
-
 /**
  * Sends a request through the desktop program's host, forms too. A browser would repeat a request by itself when the
  * connection breaks, although the server may have received it.
@@ -22,14 +19,14 @@ export async function sendThroughHost(request: HttpRequest): Promise<HttpRespons
   try {
     if (!(request.data instanceof FormData)) {
       const reply = await callHost(request, sanitizeForIPC(request.data), DEFAULT_TIMEOUT)
-      return readReply(reply, request, 'API 요청 실패', decodeObject)
+      return readReply(reply, request, 'API 요청 실패')
     }
     const parts = await formParts(request.data)
     const target = uploadTarget(request.url, request.data)
     const reply = target
       ? await upload(request, parts, target)
       : await callHost(request, { formParts: parts } satisfies FormParts, FORM_TIMEOUT)
-    return readReply(reply, request, '파일 업로드 실패', unchanged)
+    return readReply(reply, request, '파일 업로드 실패')
   } catch (error) {
     if (error instanceof HttpError) throw error
     const failure = new HttpError((error as Error)?.message || 'IPC 통신 실패', request, {
@@ -57,13 +54,8 @@ function upload(
   return desktop()!.uploadFile(type, Object.fromEntries(parts), { ...config, token })
 }
 
-function readReply(
-  reply: IpcApiResponse,
-  request: HttpRequest,
-  failure: string,
-  repair: (data: unknown) => unknown,
-): HttpResponse {
-  if (reply?.success) return responseOf(request, reply.status || 200, repair(reply.data), 'OK', reply.headers)
+function readReply(reply: IpcApiResponse, request: HttpRequest, failure: string): HttpResponse {
+  if (reply?.success) return responseOf(request, reply.status || 200, reply.data, 'OK', reply.headers)
   throw new HttpError(reply?.error || failure, request, {
     response: responseOf(request, reply?.status || 500, reply?.data ?? null),
     code: 'ERR_BAD_RESPONSE',

@@ -21,6 +21,7 @@ import {
   type HttpResponse,
 } from './error'
 import { withSmallPictures } from './form-data'
+import { readValues } from './read-values'
 import { readServerClock } from './server-clock'
 import { REQUEST_LIFETIME_MS } from './write'
 
@@ -49,7 +50,7 @@ export async function sendRequest<On extends PathName>(
   if (shrinkPictures && request.data instanceof FormData) request.data = await withSmallPictures(request.data)
   const response = await $http.request(request)
   readServerClock(response)
-  const reading = readReply(path, response.status, await bodyOf(response))
+  const reading = readReply(path, response.status, readValues(await bodyOf(response)))
   if (reading.outcome === 'done') {
     collectNames(reading.reply)
     return reading.reply as Reply<On>

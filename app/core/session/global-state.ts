@@ -2,7 +2,8 @@ import { nextTick, reactive } from 'vue'
 import { handOverBranchId } from './branch-id'
 import { isDesktop, isProduction } from '../environment'
 import { companyKeyOf, isSuperadmin, type CompanyKey, type StoredUserInfo } from './user-record'
-import { decodeObject, decodeText } from '../text/text-repair'
+import { readValues } from '../http/read-values'
+import { decodeText } from '../text/text-repair'
 
 const emptyUser = () => ({
   company_key: '' as CompanyKey,
@@ -71,7 +72,7 @@ export function $setGlobalState(key: string, value: unknown): void {
 
 /** Copies a user record into the state: at start, login, session check and company switch. */
 export function fillGlobalState(record: StoredUserInfo): void {
-  const user = decodeObject(record) as Record<string, unknown>
+  const user = readValues(record) as Record<string, unknown>
   const empty = emptyUser() as Record<string, unknown>
   for (const [key, value] of Object.entries(user)) fields[key] = value ?? empty[key] ?? ''
   const name = user.user_name || user.manager_name || user.name || ''

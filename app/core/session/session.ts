@@ -53,7 +53,7 @@ export async function startSession(token: string, record: StoredUserInfo): Promi
 
 /** Updates the signed-in user with fields from the server. A late response about another user is ignored. */
 export async function mergeUser(fields: Partial<StoredUserInfo>): Promise<void> {
-  if (!user || !storedToken() || (fields.id ?? user.id) !== user.id) return
+  if (!user || !storedToken() || String(fields.id ?? user.id) !== String(user.id)) return
   const secrets = SECRET_FIELDS.map((field) => [field, $globalState[field]])
   const merged: StoredUserInfo = { ...user, ...Object.fromEntries(secrets), ...fields }
   showUser(merged)
@@ -112,7 +112,7 @@ export function followOtherWindows(): void {
       return openLoginPage()
     }
     const next = JSON.parse(kept) as StoredUserInfo
-    if (next.id !== user.id || String(companyKeyOf(next)) !== String(companyKeyOf(user))) {
+    if (String(next.id) !== String(user.id) || String(companyKeyOf(next)) !== String(companyKeyOf(user))) {
       session.signedIn = false
       flushUrl()
       location.reload()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { decodeObject, decodeText } from './text-repair'
+import { decodeText } from './text-repair'
 
 const misread = (text: string) => String.fromCharCode(...new TextEncoder().encode(text))
 
@@ -10,9 +10,3 @@ test.each([
   ['a lone accented letter is no UTF-8', 'é', 'é'],
   ['half of a character', misread('가').slice(0, 2), misread('가').slice(0, 2)],
 ])('%s', (_, text, expected) => expect(decodeText(text)).toBe(expected))
-
-test('repairs every text inside a record and leaves other values alone', () => {
-  const when = new Date()
-  const record = { rows: [{ name: misread('홍길동'), price: 1200, when }], none: null }
-  expect(decodeObject(record)).toEqual({ rows: [{ name: '홍길동', price: 1200, when }], none: null })
-})

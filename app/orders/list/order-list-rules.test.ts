@@ -93,7 +93,7 @@ describe('cells', () => {
 
   test('marks have a fixed order, with each shop once', () => {
     const marks = marksOf(
-      order({ is_canceled: 1, install_confirm_time: '14:00', catalog_source: 'kaha, haimedi,kaha,neu' }),
+      order({ is_canceled: true, install_confirm_time: '14:00', catalog_source: 'kaha, haimedi,kaha,neu' }),
     )
     expect(marks.map(({ text }) => text)).toEqual(['취소', '확정', '가하', '하이메디', 'neu'])
     expect(marks[1].title).toBe('설치확정시간: 14:00')

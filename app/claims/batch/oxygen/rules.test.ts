@@ -48,7 +48,7 @@ test.each<[string, Partial<ListedOxygenClaim>, boolean]>([
   ['is suspended', { suspension_action: '중지' }, false],
   ['has been resumed', { suspension_action: '재개' }, true],
   ['is the last after a return', { is_returned: 1 }, true],
-  ['would begin after a return', { is_returned: '1', status: '위임내역등록' }, false],
+  ['would begin after a return', { is_returned: 1, status: '위임내역등록' }, false],
 ])('a claim that %s', (_, fields, expected) => {
   expect(isAutomationTarget(rowOf(fields))).toBe(expected)
 })

@@ -115,7 +115,7 @@ test.each([
 ])(
   'if a colleague sends one of an order’s claims %s (%s), only the other one is sent',
   async (when, outcome) => {
-    claims.get(11)!.push({ ...claims.get(11)![0], num: 4, continuous_glucose: 1 })
+    claims.get(11)!.push({ ...claims.get(11)![0], num: 4, continuous_glucose: true })
     await skipTimers(diabetesOrders.load())
     const sendAt = (moment: string) => {
       const failure_reason = `[diabetes-claim 1] ${outcome}`

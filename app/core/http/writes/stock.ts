@@ -53,7 +53,7 @@ export const stockWrites = {
   'POST /createSet': async ({ name, categories }) => {
     const { data } = await sendRequest('GET /getSets', {}, silent)
     const isIt = ({ categories: stored }: (typeof data)[number]) =>
-      stored.length === categories.length && categories.every((item, at) => matches(item)(stored[at]))
+      stored?.length === categories.length && categories.every((item, at) => matches(item)(stored[at]))
     return data
       .filter((set) => set.name === name && isIt(set))
       .map((set) => ({ key: set.id, reply: { data: set } }))

@@ -15,7 +15,7 @@ test('a claim for a cancelled order or a deceased patient needs a confirmation',
       data: [{ action: '중지', category: '사망', category_start_date: '2026-03-02' }] as never,
     }),
   })
-  const order = { id: 1, fields: {}, stored: { is_canceled: 1 } } as StoredOrderState
+  const order = { id: 1, fields: {}, stored: { is_canceled: true } } as StoredOrderState
   const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
   await claimSubmission(order, claim, {} as Documents, () => {}).sendClaim()
   expect(question.mock.lastCall![0].text).toMatch(/취소된 주문서.*\n.*사망일 2026-03-02/)

@@ -52,7 +52,7 @@ test.each([
     order.fields.delivery_status = '6'
     await order.save()
     const [shown, title, text] = alert.mock.lastCall!
-    expect([shown, title, order.stored.is_canceled]).toEqual([kind, '주문서가 취소되었습니다', 1])
+    expect([shown, title, order.stored.is_canceled]).toEqual([kind, '주문서가 취소되었습니다', true])
     for (const words of told) expect(text).toContain(words)
     // Only rentals are paid by monthly bank transfers.
     const asksBank = () => asked.some(([on]) => on === 'GET /thebill/returnTermination')

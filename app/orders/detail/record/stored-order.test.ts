@@ -320,7 +320,7 @@ test('hooks before a save see the latest version of the order', async () => {
   const order = await open()
   order.fields.email = 'a@b.kr'
   order.onSaving(async () => !order.stored.is_canceled)
-  stored = { ...stored, is_canceled: 1 }
+  stored = { ...stored, is_canceled: true }
   expect([await order.save(), sent]).toEqual([false, []])
 })
 

@@ -26,8 +26,8 @@ describe('earlier diabetes orders', () => {
     name: '박가람',
     number: '6511201000003',
     orderdate: '2026-01-05 10:00:00',
-    hasDiabetesProduct: 1,
-    is_canceled: 0,
+    hasDiabetesProduct: true,
+    is_canceled: false,
     b_name3: '검사지, 채혈침, ',
     ...change,
   })
@@ -36,7 +36,7 @@ describe('earlier diabetes orders', () => {
     const others = [
       order(1, { number: '651120-1000004' }),
       order(2, { order_name: '박가람A' }),
-      order(3, { is_canceled: '1' }),
+      order(3, { is_canceled: true }),
       order(4, { hasDiabetesProduct: false }),
     ]
     const found = earlierOrdersOf(client, [
@@ -62,7 +62,7 @@ describe('earlier diabetes orders', () => {
       line,
       { ...line, selected_target: '대여' },
       { ...line, quantity: -1 },
-      { ...line, isHubProduct: 1 },
+      { ...line, isHubProduct: true },
       { ...line, product_set_id: 3 },
     ]
     const content = orderContent(lines, [{ num: 1, payment_days: 0, insulin_type: '' }])

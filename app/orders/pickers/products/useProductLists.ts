@@ -24,7 +24,7 @@ export const NEW_ITEMS = '새로운품목'
 
 async function fetchOwnStock(search: string, request: ListRequest): Promise<ListedItem[]> {
   const { data } = await ask('GET /getAllProducts', { search }, request)
-  return data.b_productlist.flatMap(({ products }) => products)
+  return data.b_productlist.flatMap(({ products }) => products ?? [])
 }
 
 async function fetchInsured(search: string, request: ListRequest): Promise<InsuredItem[]> {
