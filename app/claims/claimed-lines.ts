@@ -2,8 +2,8 @@ import { amountOf } from '@bridge/imports/numbers'
 import type { AssistiveClaim, DiabetesClaim } from '@bridge/server'
 import { isShortUse, OXYGEN_DEFAULT_RENT, oxygenRent } from '@/core/order/insured-share'
 import { isCollected, type OrderLine } from '@/core/order/line'
-import { isDiabetesSupply, isRental, isSensor } from '@/core/order/line-kinds'
-import { deviceKindsOf, oxygenDevicesOf } from '@/core/order/oxygen-items'
+import { isDiabetesSupply, isSensor } from '@/core/order/line-kinds'
+import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { dayOf } from '@/core/text/days'
 import { isSensorClaim } from './diabetes/record'
 import type { ClaimKind } from './kinds'
@@ -36,8 +36,8 @@ export type ClaimScope = Partial<
   Pick<Partial<AssistiveClaim>, 'claim_amount'>
 
 const SIDES = ['home', 'mobile'] as const
-const sidesOfDevice = ({ item }: OrderLine): Side[] =>
-  SIDES.filter((side) => deviceKindsOf(item).includes(KIND_OF[side]))
+const sideOf = ({ item }: OrderLine): Side | undefined =>
+  SIDES.find((side) => KIND_OF[side] === deviceKindOf(item))
 
 /** The rented concentrators of the claim's kinds, including those that have been returned since. */
 function claimedDevices(claim: ClaimScope, lines: readonly OrderLine[]): ClaimedLine[] {
@@ -47,18 +47,14 @@ function claimedDevices(claim: ClaimScope, lines: readonly OrderLine[]): Claimed
       ? oxygenRent(side, true)
       : line?.price || (side ? OXYGEN_DEFAULT_RENT[side] : 0)
 
-  const devices = oxygenDevicesOf(lines).filter(isRental)
+  const devices = concentratorsOf(lines)
   const stated = sidesOf(claim.receipt_type ?? '')
-  const isHeld = (side: Side) =>
-    devices.some((line) => !isCollected(line) && sidesOfDevice(line).includes(side))
+  const isHeld = (side: Side) => devices.some((line) => !isCollected(line) && sideOf(line) === side)
   /** A concentrator of unknown kind counts as the one that the patient otherwise lacks. */
   const sideOfUnknown = stated.find((side) => !isHeld(side)) ?? stated.at(0) ?? null
 
   return (stated.length ? stated : [...SIDES, null]).flatMap((side): ClaimedLine[] => {
-    const own = devices.filter((line) => {
-      const sides: (Side | null)[] = sidesOfDevice(line)
-      return (sides.length ? sides : [sideOfUnknown]).includes(side)
-    })
+    const own = devices.filter((line) => (sideOf(line) ?? sideOfUnknown) === side)
     const number = side && claim[`${side}_oxygen_number`]?.trim()
     const returned = own.filter(isCollected)
     const named = returned.filter(({ units }) => units.some(({ barcode }) => barcode.trim() === number))

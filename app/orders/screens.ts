@@ -47,7 +47,6 @@ declare module '@/core/dialogs/screens' {
     'product-picker': (props: {
       existingProducts?: OrderLine[]
       initialOxygenCategory?: string
-      filterOxygenOnly?: boolean
       onProductDetail: (...picked: ProductPickerEvents['productDetail']) => unknown
       onUpdateProduct?: (...picked: ProductPickerEvents['updateProduct']) => unknown
     }) => void

@@ -1,5 +1,5 @@
 import { digitsOf, plainDay, refuse, type Call, type Records, type Route, type Row } from '../engine'
-import { clientOf, customerOfOrder, isOxygenLine, withClients } from '../effects'
+import { clientOf, concentratorsOf, customerOfOrder, withClients } from '../effects'
 import { renumberClaims } from '../devices/replacement'
 import { collectionOf } from '../orders/collection'
 import { refuseWithDocuments } from './issued-documents'
@@ -54,9 +54,7 @@ function claimsOfOrder(call: Call): Row {
     .list('oxygen_claims', { order_id: order?.num ?? null }, { sort: 'num desc' })
     .map((claim) => ({ ...documentData(records, claim), ...claim }))
   if (!order) return { data, ...customerFacts(records) }
-  const lines = records
-    .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
-    .filter(isOxygenLine)
+  const devices = concentratorsOf(records.list('order_lines', { order_id: order.num, quantity: { from: 1 } }))
   return {
     data,
     ...customerFacts(records, order),
@@ -64,7 +62,7 @@ function claimsOfOrder(call: Call): Row {
     deliveryStatus: order.delivery_status,
     retrievalDate: order.return_date ?? null,
     deviceTypes: [
-      ...new Set(lines.map((line) => line.name2).filter((kind) => /^(가정용|휴대용)$/.test(kind))),
+      ...new Set(devices.map((line) => line.name2).filter((kind) => /^(가정용|휴대용)$/.test(kind))),
     ],
     partialReturns: collectionOf(call, order).partialReturns.map(({ productKind, returnDate }: Row) => ({
       kind: productKind,

@@ -15,7 +15,8 @@ function endedRentals({ records }: Call): Row {
          json_extract(rest, '$.collection') as collection,
          coalesce(json_extract(rest, '$.options.bcode[0]'), json_extract(rest, '$.bcode')) as number
        from order_lines
-       where quantity < 0 and instr(json_extract(rest, '$.name1'), '산소발생기') > 0) line
+       where quantity < 0 and json_extract(rest, '$.selected_target') = '대여'
+         and instr(json_extract(rest, '$.name1'), '산소발생기') > 0) line
      join orders on orders.num = line.order_id and orders.deleted_at is null and orders.is_canceled = 0
      left join (select num, json_extract(rest, '$.return_date') as return_date from partial_collections) entry
        on entry.num = line.collection

@@ -9,7 +9,7 @@ import {
   type Route,
   type Row,
 } from '../engine'
-import { addHistory, barcodesOf, isOxygenLine, isRentalLine, unitOf } from '../effects'
+import { addHistory, barcodesOf, isRentalLine, unitOf } from '../effects'
 import { addRentalHistory, collect } from '../orders/collection'
 import { pageOf, searchFor } from '../orders/list'
 import { changeOrder, findOrder } from '../orders/order'
@@ -95,7 +95,7 @@ function extend(call: Call): Row {
 function unitsOf({ records }: Call, order: Row): string[] {
   return records
     .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
-    .filter(isOxygenLine)
+    .filter(isRentalLine)
     .flatMap(barcodesOf)
     .filter((number) => unitOf(records, number))
 }
@@ -119,7 +119,7 @@ function stop(call: Call): Row {
   }
   const lines = call.records
     .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
-    .filter((line) => isRentalLine(line) || isOxygenLine(line))
+    .filter(isRentalLine)
   collect(call, order, lines, call.sent)
   return { message: '대여가 중지되고 회수 등록되었습니다.' }
 }

@@ -1,6 +1,6 @@
 import { refuse, type Records, type Row, type Scope } from '../engine'
 import { addHistory, isRented, rentedSentence, setUnitState, unitOf, type DeviceEvent } from './devices'
-import { isOxygenLine } from './order-kind'
+import { isRentalLine } from './order-kind'
 import { moveStock, type StockWarning } from './stock'
 
 /** Goods that orders have taken out of stock: quantities by item, and rented units by barcode. */
@@ -70,7 +70,7 @@ function heldBy(records: Records, orders: number[], before?: Holdings): Holdings
       const back = Math.min(line.quantity, returned.get(item) ?? 0)
       if (back) returned.set(item, returned.get(item)! - back)
       if (back === line.quantity) continue
-      const devices = isOxygenLine(line)
+      const devices = isRentalLine(line)
         ? barcodesOf(line).flatMap((code) => unitOf(records, code) ?? [])
         : []
       const out = devices.filter(isOut)

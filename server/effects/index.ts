@@ -19,5 +19,5 @@ export {
   type DeviceEvent,
 } from './devices'
 export { barcodesOf, GOODS_ARE_BACK, itemNumber, trackHoldings } from './holdings'
-export { isOxygenLine, isRentalLine, orderFlags, orderKind } from './order-kind'
+export { concentratorsOf, isConcentrator, isRentalLine, orderFlags, orderKind } from './order-kind'
 export { changeItem, moveStock, type StockWarning } from './stock'

@@ -13,20 +13,31 @@ type OrderKind = 'oxygen' | 'diabetes' | 'assistance' | 'rental' | 'normal'
 const has = (line: Row, names: string[], word: string) =>
   names.some((name) => String(line[name] ?? '').includes(word))
 
-export const isOxygenLine = (line: Row) =>
-  has(line, ['name1', 'name'], '산소발생기') || has(line, ['name0', 'name'], '호흡(석션용품)')
-
 export const isRentalLine = (line: Row) => line.selected_target === '대여'
+
+/** An item or line in the category 산소발생기 with the kind of a home or portable device. */
+export const isConcentrator = ({ name, name0, name1, name2 }: Row) =>
+  [name, name0, name1].includes('산소발생기') && ['가정용', '휴대용'].includes(name2)
+
+const isNamedOxygen = ({ name, name0, name1, name2, name3 }: Row) =>
+  /산소(?!\s*포화)|oxygen/i.test([name1 || name0 || name, name2, name3].join())
+
+/** The rented concentrators among the lines of an order. Names count only if no line is in their category. */
+export function concentratorsOf(lines: Row[]): Row[] {
+  const rented = lines.filter(isRentalLine)
+  const registered = rented.filter(isConcentrator)
+  return registered.length ? registered : rented.filter(isNamedOxygen)
+}
 
 /** Kinds of the lines, such as "oxygen,rental". Orders store them as `line_kinds`. */
 export function lineKinds(lines: Row[]): string {
   const kinds = {
-    oxygen: isOxygenLine,
-    diabetes: (line: Row) => has(line, ['name0', 'name'], '당뇨용품'),
-    rental: isRentalLine,
+    oxygen: concentratorsOf(lines),
+    diabetes: lines.filter((line) => has(line, ['name0', 'name'], '당뇨용품')),
+    rental: lines.filter(isRentalLine),
   }
   return Object.entries(kinds)
-    .filter(([, applies]) => lines.some(applies))
+    .filter(([, found]) => found.length)
     .map(([kind]) => kind)
     .join(',')
 }

@@ -1,5 +1,5 @@
 import { dayText, plainDay, refuse, timeText, type Route, type Row, type Scope } from '../engine'
-import { barcodesOf, isOxygenLine, isRentalLine, trackHoldings, unitOf } from '../effects'
+import { barcodesOf, isRentalLine, trackHoldings, unitOf } from '../effects'
 import { summarize } from './lines'
 import { findOrder } from './order'
 import { lineName } from './summary'
@@ -25,7 +25,7 @@ const kindOf = (line: Row) => [line.name2, line.name].find((name) => /^(가정�
 
 /** Every collected unit needs an inspection. */
 function addInspections({ records }: Scope, order: Row, lines: Row[], day: string, collection: number): void {
-  for (const number of lines.filter(isOxygenLine).flatMap(barcodesOf)) {
+  for (const number of lines.filter(isRentalLine).flatMap(barcodesOf)) {
     const unit = unitOf(records, number)
     if (!unit) continue
     records.add('retrieval_inspections', {

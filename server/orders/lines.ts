@@ -1,5 +1,5 @@
 import { refuse, type Records, type Row } from '../engine'
-import { barcodesOf, isOxygenLine, unitOf } from '../effects'
+import { barcodesOf, unitOf } from '../effects'
 import { summaryOf } from './summary'
 
 /** The number of an own item, or null: lower numbers are insured products, higher ones shop items. */
@@ -14,7 +14,7 @@ const names = ['name0', 'name1', 'name2', 'name3', 'name4', 'code', 'company']
 function deviceOf(records: Records, id: number, sent: Row): Row | undefined {
   const own = records.get('stock_items', id)
   const [number, ...more] = barcodesOf({ options: sent.options, bcode: own?.bcode })
-  if (!own?.bcode || !isOxygenLine(own) || sent.quantity < 0 || more.length || number === own.bcode)
+  if (!own?.bcode || !unitOf(records, own.bcode) || sent.quantity < 0 || more.length || number === own.bcode)
     return own
   const meant = records.first('stock_items', { bcode: number })
   if (!meant && !unitOf(records, number)) refuse(400, `등록되지 않은 산소발생기입니다. (${number})`)
@@ -117,7 +117,7 @@ const isSame = (one: Row, other: Row) =>
 export function writeLines(records: Records, order: number, sent: Row[]): void {
   const left = records.list('order_lines', { order_id: order })
   const lines = sent.map((line) => ({ ...itemOf(records, line), ...orderFields(line) }) as Row)
-  const devices = lines.filter((line) => line.quantity > 0 && isOxygenLine(line)).flatMap(barcodesOf)
+  const devices = lines.filter((line) => line.quantity > 0).flatMap(barcodesOf)
   const twice = devices.find((number, at) => devices.indexOf(number) < at && unitOf(records, number))
   if (twice) refuse(409, `이미 주문에 있는 산소발생기입니다. (${twice})`)
   const known = new Map<Row, Row>()

@@ -1,5 +1,5 @@
 import { refuse, without, type Call, type Records, type Route, type Row } from '../engine'
-import { isOxygenLine, orderKind, trackHoldings } from '../effects'
+import { concentratorsOf, orderKind, trackHoldings } from '../effects'
 import { isInProgress, mergeClaims, splitClaims } from './joined-claims'
 import { summarize } from './lines'
 import { findOrder } from './order'
@@ -11,9 +11,7 @@ function split(call: Call): Row {
   if (!claim) refuse(404, '청구 정보를 찾을 수 없습니다.')
   const order = findOrder(call, claim.order_id)
   const wanted: Row[] = input.product_ids ?? []
-  const units = records
-    .list('order_lines', { order_id: order.num, quantity: { from: 1 } })
-    .filter(isOxygenLine)
+  const units = concentratorsOf(records.list('order_lines', { order_id: order.num, quantity: { from: 1 } }))
   const moving = units.filter((line) =>
     wanted.some(({ b_product_id, product_id }) =>
       b_product_id ? b_product_id === line.b_product_id : product_id && product_id === line.product_id,

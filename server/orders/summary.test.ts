@@ -59,6 +59,7 @@ test.each<[string, number[], Row]>([
 
 test.each<[string, Row, Row[], string]>([
   ['a concentrator makes an oxygen order', { rental_type: '' }, [chair, device], 'oxygen'],
+  ['a sold one does not', {}, [{ ...device, selected_target: '구입' }], 'normal'],
   ['unless staff rent it out privately', { rental_type: '', private_rental: 1 }, [device], 'rental'],
   ['consumables make a diabetes order', {}, [{ ...chair, name: '당뇨용품(E)' }], 'diabetes'],
   ['the button decides for assistive devices', { rental_type: 'a' }, [chair], 'assistance'],

@@ -1,6 +1,6 @@
 import { refuse, unwrapped, writableFields, type Call, type Reply, type Route, type Row } from '../engine'
 import { renumberUnit } from '../devices/renumbering'
-import { changeItem, isOxygenLine, registerUnit, removeUnit, unitOf } from '../effects'
+import { changeItem, isConcentrator, registerUnit, removeUnit, unitOf } from '../effects'
 
 const amounts = [
   ...['quantity', 'pieces_per_box', 'piece_quantity', 'safety'],
@@ -121,7 +121,7 @@ function register(call: Call): Row {
   const { num } = records.add('stock_items', { ...fields, quantity: 0 })
   changeItem(call, num, { quantity }, { reason: '신규 품목 등록' }, true)
   const item = records.get('stock_items', num)!
-  if (item.bcode && item.name2 && isOxygenLine(item)) {
+  if (item.bcode && isConcentrator(item)) {
     registerUnit(call, { number: item.bcode, name: item.name3, kind: item.name2 })
   }
   return { data: item, ...storeImage(call, num), message: '품목이 등록되었습니다.' }

@@ -20,7 +20,7 @@ test.each<[string, number[], number[], string | null, string[], string, string]>
   ],
 ])('return dates: %s', (_, homes, mobiles, day, portable, home, mobile) => {
   const device = (name2: string) => (quantity: number) =>
-    lineOfStored({ name1: '산소발생기', name2, quantity })
+    lineOfStored({ name1: '산소발생기', name2, quantity, selected_target: '대여' })
   const partial = portable.map((returnDate) => ({ productKind: '휴대용', returnDate }))
   const lines = [...homes.map(device('가정용')), ...mobiles.map(device('휴대용'))]
   expect(returnedOn(lines, { whole: day ? { returnDate: day } : null, partial })).toEqual({ home, mobile })

@@ -1,4 +1,4 @@
-import { deviceKindsOf, oxygenDevicesOf } from '@/core/order/oxygen-items'
+import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { KIND_OF, type Side } from './sides'
 
@@ -13,7 +13,7 @@ interface Returns {
 export function returnedOn(lines: readonly OrderLine[], { whole, partial }: Returns): Record<Side, string> {
   const dayOf = (side: Side): string => {
     const kind = KIND_OF[side]
-    const devices = oxygenDevicesOf(lines).filter(({ item }) => deviceKindsOf(item).includes(kind))
+    const devices = concentratorsOf(lines).filter(({ item }) => deviceKindOf(item) === kind)
     if (devices.some((line) => !isCollected(line))) return ''
     const days = partial
       .filter(({ productKind }) => productKind === kind)

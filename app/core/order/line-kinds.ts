@@ -1,5 +1,5 @@
 import { SHOPS, type ShopKey } from '@bridge/index'
-import { isOxygenItem } from './oxygen-items'
+import { hasConcentrator } from './oxygen-items'
 import type { Item, OrderLine } from './line'
 import type { RentalType } from './order-record'
 import { sensorProductIn } from './sensor-products'
@@ -41,10 +41,10 @@ export const isInsulinItem = ({ category, subcategory, name }: Item): boolean =>
 export const isDiabetesSupply = (item: Item): boolean =>
   isDiabetesItem(item) || item.subcategory.includes('연속혈당측정용')
 
-/** The order type, determined by the first line that has one. */
+/** The order type: oxygen if a concentrator is rented, otherwise that of the first line that has one. */
 export function kindOfLines(lines: readonly OrderLine[]): RentalType {
+  if (hasConcentrator(lines)) return 'o'
   for (const { item } of lines) {
-    if (isOxygenItem(item)) return 'o'
     if (isDiabetesItem(item)) return 'd'
     if (isAssistiveItem(item)) return 'a'
   }

@@ -1,4 +1,4 @@
-import { isConcentrator } from './oxygen-items'
+import { hasConcentrator } from './oxygen-items'
 import { numberOf, PER_UNIT_ID_LIMIT, wholeNumber, type Trade } from './order-record'
 
 /** The product of a line, read-only. Missing texts are "". */
@@ -102,8 +102,8 @@ export const unitCount = (line: OrderLine, quantity = line.quantity): number =>
 export const isCollected = ({ quantity }: Pick<OrderLine, 'quantity'>): boolean => quantity < 0
 
 /** Each concentrator in stock has its own number, so a second one needs its own line. */
-export const isOneDevice = (item: Item): boolean =>
-  item.from === 'stock' && item.barcode !== '' && isConcentrator(item)
+export const isOneDevice = (line: Pick<OrderLine, 'item' | 'trade'>): boolean =>
+  line.item.from === 'stock' && line.item.barcode !== '' && hasConcentrator([line])
 
 /** Units removed while a quantity is being typed: 3, 1, 12 must not lose the second and third barcode. */
 const removedUnits = new WeakMap<OrderLine, Unit[]>()
@@ -114,7 +114,7 @@ const removedUnits = new WeakMap<OrderLine, Unit[]>()
  */
 export function setQuantity(line: OrderLine, value: unknown): boolean {
   const quantity = Math.max(1, wholeNumber(value))
-  const isRefused = quantity > MAX_QUANTITY || (isOneDevice(line.item) && quantity > line.quantity)
+  const isRefused = quantity > MAX_QUANTITY || (isOneDevice(line) && quantity > line.quantity)
   if (isRefused || isCollected(line)) return false
   const known = [...line.units, ...(removedUnits.get(line) ?? [])]
   const count = unitCount(line, quantity)

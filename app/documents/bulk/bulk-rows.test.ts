@@ -98,8 +98,8 @@ test.each<[string, Partial<BulkIssuanceRow>, number[], number, number]>([
     15_000,
   ],
   [
-    'of a device that can only be the home device',
-    { products: [rented('휴대용', 200_000), rented('', 150_000)] },
+    'of a device without a place of use, which counts as the home device',
+    { products: [rented('', 150_000)] },
     [150_000],
     315_000,
     35_000,

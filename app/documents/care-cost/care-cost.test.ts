@@ -47,7 +47,7 @@ test('a period that ends after the return of the device is named', async () => {
     ...claims,
     'GET /orderDetail/:id': () => ({
       order: {},
-      products: [{ name1: '산소발생기', name2: '휴대용', quantity: -1 }],
+      products: [{ name1: '산소발생기', name2: '휴대용', quantity: -1, selected_target: '대여' }],
     }),
   })
   const { known, returnedOn } = await readRounds(recipient)

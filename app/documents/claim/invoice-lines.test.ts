@@ -43,7 +43,12 @@ test.each([
     [108_000, 180_000],
     32_000,
   ],
-  ['two home devices', oxygen('가정용', '일반', [HOME, rented('', 150_000)]), [108_000, 135_000], 27_000],
+  [
+    'two home devices',
+    oxygen('가정용', '일반', [HOME, rented('가정용', 150_000)]),
+    [108_000, 135_000],
+    27_000,
+  ],
   ['no rent in the order', oxygen('가정용', '일반', [rented('가정용', 0)]), [108_000], 12_000],
   ['products outside the claim are left out', oxygen('가정용', '일반', [HOME, MOBILE]), [108_000], 12_000],
   [

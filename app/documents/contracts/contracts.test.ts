@@ -5,7 +5,7 @@ import { createClaimPaper, toServerFields } from './assistive/claim-paper'
 import { createCareCostAuthorization, periodText } from './care-cost/authorization'
 import { documentsOf } from './documents'
 import { createHearingContract } from './hearing/hearing-contract'
-import { accountText, factsOf, isHomeUse } from './order-facts'
+import { accountText, factsOf } from './order-facts'
 import type { PaperOrder } from '../screens'
 import { createStandardContract } from './standard/standard-contract'
 
@@ -58,12 +58,14 @@ test.each([
 ])('%s writes the account %s as %s', (bank, number, text) => expect(accountText(number, bank)).toBe(text))
 
 test.each([
-  [{ kind: '가정용' }, true],
-  [{ kind: '휴대용', subcategory: '산소발생기' }, false],
-  [{ subcategory: '산소발생기', name: 'OxyHome' }, true],
-  [{ subcategory: '산소발생기', name: 'OxyGo Portable' }, false],
-  [{ name: '목발' }, false],
-])('%o is a home device: %s', (fields, home) => expect(isHomeUse(item(fields))).toBe(home))
+  [{ kind: '가정용' }, 'home'],
+  [{ kind: '휴대용', subcategory: '산소발생기' }, 'mobile'],
+  [{ subcategory: '산소발생기', name: 'Oxy' }, 'home'],
+  [{ subcategory: '산소발생기', name: 'OxyGo Portable' }, 'mobile'],
+  [{ name: '목발' }, 'mobile'],
+])('in a contract, %o is a %s device', (fields, kind) =>
+  expect(factsOf(order([line(fields)])).devices).toMatchObject([{ kind }]),
+)
 
 test('products of the order are ticked; the contract lists its devices, without accessories and collected ones', () => {
   const facts = factsOf(

@@ -1,5 +1,5 @@
 import { formatPhoneNumber, joinAddress } from '@/core'
-import { deviceKindOf, isConcentrator, isOxygenItem, oxygenDevicesOf } from '@/core/order/oxygen-items'
+import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import { dottedDay } from '@/shell/papers'
@@ -9,13 +9,9 @@ import { companyAccount, joinBankLine, ownCompany, type ContractDevice } from '.
 /** Data of an order, formatted for its documents. Dates are "YYYY-MM-DD". */
 export type OrderFacts = ReturnType<typeof factsOf>
 
-type Item = PaperOrder['lines'][number]['item']
+type Line = PaperOrder['lines'][number]
 const includesAny = (texts: string[], ...words: string[]) =>
   texts.some((text) => words.some((word) => text.toLowerCase().includes(word)))
-
-/** Without a stated kind, oxygen devices count as home devices and all others as portable. */
-export const isHomeUse = (item: Item): boolean =>
-  (deviceKindOf(item) || (isOxygenItem(item) ? '가정용' : '휴대용')) === '가정용'
 
 /** "900101-1234567" */
 export function residentNumberText(number: string): string {
@@ -39,8 +35,10 @@ export function factsOf(order: PaperOrder) {
   // Collected devices have a negative quantity.
   const lines = order.lines.filter(({ quantity }) => quantity > 0)
   const items = lines.map(({ item }) => item)
-  const concentrators = lines.filter(({ item }) => isConcentrator(item))
-  const oxygen = oxygenDevicesOf(lines).map(({ item }) => item)
+  const concentrators = concentratorsOf(lines)
+  /** Without a stated kind, concentrators count as home devices and all others as portable. */
+  const isHomeUse = (line: Line) =>
+    (deviceKindOf(line.item) || (concentrators.includes(line) ? '가정용' : '휴대용')) === '가정용'
   const start = dayOf(customer.rental_start) || dayOf(customer.oxygen_start)
   const end = dayOf(customer.rental_end) || dayOf(customer.oxygen_end)
   const period = start && dottedDay(start) + (end && ` ~ ${dottedDay(end)}`)
@@ -59,17 +57,17 @@ export function factsOf(order: PaperOrder) {
     bankLine: joinBankLine(bank, number, holder),
     orderDay: dayOf(customer.orderdate),
     start,
-    devices: (concentrators.length ? concentrators : lines).map(({ item, price, units }): ContractDevice => ({
-      kind: isHomeUse(item) ? 'home' : 'mobile',
-      model: item.name,
-      number: units[0]?.barcode ?? '',
-      amount: price > 0 ? price.toLocaleString('ko-KR') : '',
+    devices: (concentrators.length ? concentrators : lines).map((line): ContractDevice => ({
+      kind: isHomeUse(line) ? 'home' : 'mobile',
+      model: line.item.name,
+      number: line.units[0]?.barcode ?? '',
+      amount: line.price > 0 ? line.price.toLocaleString('ko-KR') : '',
       period,
     })),
     names: items.map(({ name }) => name.trim()).filter(Boolean),
     has: {
-      homeOxygen: oxygen.some(isHomeUse),
-      portableOxygen: !oxygen.every(isHomeUse),
+      homeOxygen: concentrators.some(isHomeUse),
+      portableOxygen: !concentrators.every(isHomeUse),
       diabetes: items.some(({ category, subcategory, kind, name }) =>
         includesAny([category, subcategory, kind, name], '당뇨', 'diabetes'),
       ),

@@ -1,7 +1,7 @@
 import { $globalState, ask, todayInKorea } from '@/core'
 import { dottedDay } from '@/shell/papers'
 import { createStandardContract, joinBankLine, readBankLine } from '../contracts/standard/standard-contract'
-import { isConcentrator } from '@/core/order/oxygen-items'
+import { concentratorsOf } from '@/core/order/oxygen-items'
 import { OXYGEN_DEFAULT_RENT } from '@/core/order/insured-share'
 import { factsOf, type OrderFacts } from '../contracts/order-facts'
 import type { PaperOrder } from '../screens'
@@ -72,7 +72,7 @@ function createContract(facts: OrderFacts, prescription: { start: string; end: s
 }
 
 export function createElectricityPapers(order: PaperOrder, prescription: { start: string; end: string }) {
-  const facts = factsOf({ ...order, lines: order.lines.filter(({ item }) => isConcentrator(item)) })
+  const facts = factsOf({ ...order, lines: concentratorsOf(order.lines) })
   return {
     application: createApplication(facts),
     contract: createContract(facts, prescription),

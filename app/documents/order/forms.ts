@@ -1,6 +1,6 @@
 import type { TaxInvoiceDetail } from '@bridge/server'
 import { $globalState, percentOf, todayInKorea } from '@/core'
-import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
+import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { digitsOf, firstNumberOf } from '@/core/text/digits'
 import { createLine, type InvoiceLine } from '../claim/invoice-lines'
 import { FOREIGNER_NUMBER } from '../claim/invoice-paper'
@@ -39,8 +39,7 @@ export const INVOICEE_HINTS: Record<string, string> = {
 type Line = PaperOrder['lines'][number]
 
 /** For concentrators, the invoice covers the insurer's share of 90 %. */
-function lineFor(line: Line): InvoiceLine {
-  const isRent = isConcentrator(line.item)
+function lineFor(line: Line, isRent: boolean): InvoiceLine {
   return createLineForToday({
     itemName: isRent ? `${deviceKindOf(line.item)} 산소발생기 임대료`.trim() : line.item.name,
     quantity: line.quantity,
@@ -52,10 +51,7 @@ function lineFor(line: Line): InvoiceLine {
 /** The patient's monthly share for a concentrator in won. */
 const OWN_SHARE = { 휴대용: 20_000, 가정용: 12_000 }
 const ownShareOf = (lines: readonly Line[]) => {
-  const kinds = lines
-    .map(({ item }) => item)
-    .filter(isConcentrator)
-    .map(deviceKindOf)
+  const kinds = concentratorsOf(lines).map(({ item }) => deviceKindOf(item))
   return kinds.includes('휴대용') ? OWN_SHARE.휴대용 : kinds.includes('가정용') ? OWN_SHARE.가정용 : 0
 }
 
@@ -70,7 +66,9 @@ export function createForms({ customer, lines: all }: PaperOrder) {
   const lines = all.filter(({ quantity }) => quantity > 0)
   const number = registrationNumberOf(customer)
   const phone = firstNumberOf(customer.phone1)
-  const createLines = () => (lines.length ? lines.map(lineFor) : [createLineForToday()])
+  const rented = concentratorsOf(lines)
+  const createLines = () =>
+    lines.length ? lines.map((line) => lineFor(line, rented.includes(line))) : [createLineForToday()]
   const writeDate = todayInKorea()
   const goods = lines
     .map(({ item }) => item.name)

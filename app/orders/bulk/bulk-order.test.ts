@@ -45,12 +45,9 @@ test.each<[string, Partial<BulkOrderRow>, string[]]>([
 })
 
 test.each<[string, object[], string]>([
-  [
-    'the first line of a kind decides',
-    [{ name3: '침대' }, { name3: '지팡이' }, { name1: '산소발생기' }],
-    'a',
-  ],
-  ['oxygen before diabetes in one line', [{ name2: '산소 당뇨용품' }], 'o'],
+  ['a rented concentrator decides', [{ name3: '지팡이' }, { name1: '산소발생기', target: '대여' }], 'o'],
+  ['the first line of a kind decides', [{ name3: '침대' }, { name3: '지팡이' }, { name3: '당뇨 양말' }], 'a'],
+  ['goods for a concentrator are a sale', [{ name1: '산소소모품', name3: '산소 콧줄' }], ''],
   ['diabetes by the item name', [{ name3: '당뇨 소모품' }], 'd'],
   ['no special kind', [{ name3: '침대' }], ''],
 ])('%s', (_, lines, kind) => expect(kindOfLines(lines.map((sent) => line(sent)))).toBe(kind))

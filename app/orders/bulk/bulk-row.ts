@@ -2,7 +2,7 @@ import { $format, stableStringify, todayInKorea } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addPiece, isSameItem, type OrderLine } from '@/core/order/line'
 import { isRental } from '@/core/order/line-kinds'
-import { isOxygenItem } from '@/core/order/oxygen-items'
+import { hasConcentrator } from '@/core/order/oxygen-items'
 import { endsBeforeStart, missingRentalDays } from '../shared/periods'
 import { newSubmission, type OrderSubmission } from '../shared/store-order'
 import { textOf } from '@/core/order/order-record'
@@ -73,8 +73,7 @@ export const hasCustomer = (row: BulkOrderRow): boolean =>
   textOf(row.name) !== '' || textOf(row.number) !== ''
 
 export const hasRentalProduct = (row: BulkOrderRow): boolean => row.products.some(isRental)
-export const hasOxygenProduct = (row: BulkOrderRow): boolean =>
-  row.products.some(({ item }) => isOxygenItem(item))
+export const hasOxygenProduct = (row: BulkOrderRow): boolean => hasConcentrator(row.products)
 
 const RENTAL_DAYS = { rental_start: '대여시작일', rental_end: '대여종료일' }
 

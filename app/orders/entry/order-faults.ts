@@ -1,5 +1,5 @@
 import type { Item } from '@/core/order/line'
-import { isConcentrator } from '@/core/order/oxygen-items'
+import { hasConcentrator } from '@/core/order/oxygen-items'
 import { isRental, isSensor, opensDiabetesPanel } from '@/core/order/line-kinds'
 import type { RentalType } from '@/core/order/order-record'
 import {
@@ -53,5 +53,5 @@ export function kindOfPrescription(draft: OrderDraft): RentalType | null {
   if (isDiabetes && has(opensDiabetesPanel)) return 'd'
   const isProposed = client.oxygen_end === endOf(oneYearEnd, client.oxygen_start)
   const isOxygen = client.oxygen_first_start !== client.oxygen_start || !isProposed
-  return isOxygen && has(isConcentrator) && lines.some(isRental) ? 'o' : null
+  return isOxygen && hasConcentrator(lines) ? 'o' : null
 }

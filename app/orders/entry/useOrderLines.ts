@@ -10,7 +10,7 @@ import {
   tradeFaultOf,
   type OrderLine,
 } from '@/core/order/line'
-import { isConcentrator } from '@/core/order/oxygen-items'
+import { hasConcentrator } from '@/core/order/oxygen-items'
 import { isRental, opensDiabetesPanel } from '@/core/order/line-kinds'
 import { lineOfScan } from '@/core/order/line-sources'
 import { endOf, nextMonthSameDay } from '../shared/periods'
@@ -90,7 +90,7 @@ export function useOrderLines(draft: OrderDraft, isSaving = () => false) {
   function addScan(match: ScannedItem, code: string) {
     const scanned = lineOfScan(match, code, lines[0]?.trade)
     const same = lines.find((line) => line.trade === scanned.trade && isSameItem(line.item, scanned.item))
-    if (same && isOneDevice(scanned.item)) {
+    if (same && isOneDevice(scanned)) {
       $toast.info('이미 추가된 산소발생기입니다', code)
     } else if (same ? scanPiece(same, scanned.units[0]) : handleProductDetail(scanned)) {
       $toast.success('바코드 스캔 성공', nameOfMatch(match))
@@ -140,7 +140,7 @@ export function useOrderLines(draft: OrderDraft, isSaving = () => false) {
     /** The ticked lines, for the claim calculator. */
     ticks,
     hasRentalProduct: some(isRental),
-    hasOxygenGenerator: some(({ item }) => isConcentrator(item)),
+    hasOxygenGenerator: computed(() => hasConcentrator(lines)),
     hasDiabetesProduct: some(({ item }) => opensDiabetesPanel(item)),
     hasCatalogProduct: some(({ item }) => item.shop !== null),
     isCatalogOrder: some(({ item }) => item.from === 'shop'),

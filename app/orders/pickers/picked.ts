@@ -106,8 +106,6 @@ export interface ProductPickerProps {
   existingProducts?: OrderLine[]
   /** Category that is selected at the start. */
   initialOxygenCategory?: string
-  /** Own stock other than oxygen concentrators is refused. */
-  filterOxygenOnly?: boolean
 }
 export interface ProductPickerEvents {
   /** A new line; a set gives one for each of its items. The picker stays open. */

@@ -12,7 +12,7 @@ import type { OrderLine } from '@/core/order/line'
 import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
 
 const device = (kind: string, bcode = ''): OrderLine =>
-  lineOfItem(itemOfStock({ name1: '산소발생기', name2: kind, name3: `${kind} 5L`, bcode }))
+  lineOfItem(itemOfStock({ name1: '산소발생기', name2: kind, name3: `${kind} 5L`, bcode }), '대여')
 const [home, mobile] = [device('가정용', 'H-1'), device('휴대용', 'X')]
 
 test.each<[string, (string | null)[], number]>([

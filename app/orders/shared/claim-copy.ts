@@ -1,7 +1,7 @@
 import type { OxygenClaim, OxygenClaimRecord } from '@bridge/server'
 import { dateTextFormatter } from '@/core/text/date-text'
 import { dayOf, endOf, monthEnd, oneMonthEnd } from './periods'
-import { deviceKindsOf, isConcentrator, type DeviceKind } from '@/core/order/oxygen-items'
+import { concentratorsOf, deviceKindOf, type DeviceKind } from '@/core/order/oxygen-items'
 import type { OrderLine } from '@/core/order/line'
 import { plainPhone, textOf } from '@/core/order/order-record'
 
@@ -149,10 +149,10 @@ export function toClaimEntry(claim: StoredClaim): ClaimCopyEntry {
   }
 }
 
-/** The first concentrator for home and the first portable one on the order; one line can be both. */
-function concentratorsOf(lines: readonly OrderLine[]) {
-  const devices = lines.filter(({ item }) => isConcentrator(item))
-  const first = (kind: DeviceKind) => devices.find(({ item }) => deviceKindsOf(item).includes(kind))
+/** The first concentrator for home and the first portable one on the order. */
+function devicesOf(lines: readonly OrderLine[]) {
+  const devices = concentratorsOf(lines)
+  const first = (kind: DeviceKind) => devices.find(({ item }) => deviceKindOf(item) === kind)
   return { home: first('가정용'), mobile: first('휴대용') }
 }
 
@@ -160,7 +160,7 @@ const deviceNumber = (line: OrderLine | undefined) => line?.units[0].barcode || 
 
 /** Adapts the claim to the concentrators of the order. Existing values stay if they still apply. */
 export function syncWithLines(entry: ClaimCopyEntry, lines: readonly OrderLine[]): void {
-  const { home, mobile } = concentratorsOf(lines)
+  const { home, mobile } = devicesOf(lines)
   const data = entry.prescriptionData
   const receiptType: ReceiptType = home ? (mobile ? '동시접수' : '가정용') : mobile ? '휴대용' : ''
   entry.receiptType = data.receiptType = receiptType

@@ -123,8 +123,8 @@ test('an account number stays with its customer, whatever name or phone number i
 
 test("for an order, an oxygen patient pays a tenth, and only the customer's own accounts are listed", async () => {
   const lines = [
-    { name: '에버플로', item: { subcategory: '산소발생기' }, quantity: 1, price: 300_000 },
-    { name: '마스크', item: {}, quantity: 2, price: 5_000 },
+    { name: '에버플로', item: { subcategory: '산소발생기' }, trade: '대여', quantity: 1, price: 300_000 },
+    { name: '마스크', item: {}, trade: '구입', quantity: 2, price: 5_000 },
   ]
   const customer = { name: '이바다', phone1: '010-1111-2222', number: '' }
   await open('virtual-account', { orderId: 7, customer, lines, isOxygenTherapy: true })

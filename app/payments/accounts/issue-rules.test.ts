@@ -2,8 +2,14 @@ import { expect, test } from 'vitest'
 import { AMOUNT_TOO_HIGH } from '@/core/text/money'
 import { amountOfLines, issueFields, possibleDuplicates, validateForm } from './issue-rules'
 
-const concentrator = { name: '에버플로', item: { subcategory: '산소발생기' }, quantity: 1, price: 300_000 }
-const mask = { name: '마스크', item: {}, quantity: 2, price: 5_000 }
+const concentrator = {
+  name: '에버플로',
+  item: { subcategory: '산소발생기' },
+  trade: '대여',
+  quantity: 1,
+  price: 300_000,
+}
+const mask = { name: '마스크', item: {}, trade: '구입', quantity: 2, price: 5_000 }
 test.each([
   [
     'an oxygen patient pays a tenth, also of items ordered with the concentrator',

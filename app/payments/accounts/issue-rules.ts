@@ -1,6 +1,6 @@
 import type { VirtualAccountIssueRequest, VirtualAccountRecord } from '@bridge/server'
 import { $format, $globalState } from '@/core'
-import { isConcentrator, type ItemNames } from '@/core/order/oxygen-items'
+import { hasConcentrator, type ItemNames } from '@/core/order/oxygen-items'
 import { AMOUNT_TOO_HIGH, MAX_WON } from '@/core/text/money'
 import { amountOf, isAccountOf, stateOf } from './record'
 
@@ -75,6 +75,7 @@ export const resendRequest = (
 export interface PayableLine {
   name: string
   item: ItemNames
+  trade: string
   quantity: number
   /** Price of one piece in won. */
   price: number
@@ -83,7 +84,7 @@ export interface PayableLine {
 /** An oxygen patient pays a tenth, also of items ordered with the concentrator. */
 export function amountOfLines(lines: readonly PayableLine[], isOxygenTherapy: boolean): number {
   const total = lines.reduce((sum, { price, quantity }) => sum + price * quantity, 0)
-  return isOxygenTherapy && lines.some(({ item }) => isConcentrator(item)) ? Math.floor(total / 10) : total
+  return isOxygenTherapy && hasConcentrator(lines) ? Math.floor(total / 10) : total
 }
 
 type Wanted = Pick<IssueFields, 'cusnm' | 'mobile' | 'payamt' | 'vano'>

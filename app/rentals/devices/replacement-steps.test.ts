@@ -20,6 +20,7 @@ let scope = effectScope()
 
 const line = (kind: string, barcode: string) =>
   ({
+    trade: '대여',
     quantity: 1,
     units: [{ barcode }],
     item: { num: 1_000_001, category: '', subcategory: '산소발생기', kind, name: 'P2', barcode: '' },
@@ -54,7 +55,13 @@ beforeEach(() => {
     }),
     'GET /orderDetail/:id': () => ({
       order: order as never,
-      products: held.map((bcode, id) => ({ id, name1: '산소발생기', quantity: 1, options: { bcode } })),
+      products: held.map((bcode, id) => ({
+        id,
+        name1: '산소발생기',
+        selected_target: '대여',
+        quantity: 1,
+        options: { bcode },
+      })),
     }),
     'POST /stopRental': step('return', () => (device = { is_rented: false, rental_id: null })),
     'POST /replaceOxygenItem': step('swap', () => {}),

@@ -106,6 +106,7 @@ test('a replacement that a colleague has made impossible is reported and not sen
 const line = (names: object, more: object = {}) =>
   ({
     item: { category: '', subcategory: '산소발생기', kind: '', name: '', barcode: 'OWN', ...names },
+    trade: '대여',
     quantity: 1,
     units: [{ barcode: 'H-1' }],
     ...more,

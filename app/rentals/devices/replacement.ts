@@ -1,7 +1,7 @@
 import type { OxygenDevice, ReplacementCandidate } from '@bridge/server'
 import { ask, isOut, unitKind, type RunOutcome } from '@/core'
 import { textOf } from '@/core/text/text'
-import { deviceKindOf, isConcentrator, type DeviceKind } from '@/core/order/oxygen-items'
+import { concentratorsOf, deviceKindOf, type DeviceKind } from '@/core/order/oxygen-items'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { type ReturnFacts } from '@/orders'
 
@@ -41,8 +41,8 @@ export interface HeldDevice {
 }
 
 export const heldDevices = (lines: readonly OrderLine[]): HeldDevice[] =>
-  lines
-    .filter((line) => isConcentrator(line.item) && !isCollected(line))
+  concentratorsOf(lines)
+    .filter((line) => !isCollected(line))
     .map((line) => ({
       line,
       number: textOf(line.units[0]?.barcode) || line.item.barcode,

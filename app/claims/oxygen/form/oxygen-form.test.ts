@@ -293,7 +293,8 @@ test('recognised dates are marked, and those computed from them too', async () =
 test('the first claim of a new order is for the order’s devices', async () => {
   rows = []
   const options = { bcode: ['H-1'] }
-  const line = { name: '호흡', name1: '산소발생기', name2: '가정용', quantity: 1, options } as StoredLine
+  const device = { name: '호흡', name1: '산소발생기', name2: '가정용', selected_target: '대여' }
+  const line = { ...device, quantity: 1, options } as StoredLine
   fakeServer({
     'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
     'GET /orderDetail/:id': () => ({ order: { num: 7, rental_start: '2024-01-31' }, products: [line] }),

@@ -22,7 +22,7 @@ test.each([
 ])('the order determines the claimed device types until one is returned: %s', (_, quantities, expected) => {
   const kinds = ['가정용', '휴대용']
   const lines = quantities.map((quantity, at) =>
-    lineOfStored({ name1: '산소발생기', name2: kinds[at], quantity }),
+    lineOfStored({ name1: '산소발생기', name2: kinds[at], quantity, selected_target: '대여' }),
   )
   expect(claimedOxygenType(lines)).toBe(expected)
 })

@@ -1,18 +1,18 @@
 import { claimedLines, type AnyClaim, type ClaimKind, type ClaimOrder } from '@/claims'
-import { deviceKindsOf, oxygenDevicesOf } from '@/core/order/oxygen-items'
+import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { shownBarcode } from '@/core/order/line-sources'
 import type { StoredOrderState } from '../record/stored-order'
 
 /** The types of concentrators in an order, as stored in `oxygen_type`. */
 export function determineOxygenType(lines: readonly OrderLine[]): string {
-  const kinds = oxygenDevicesOf(lines).flatMap(({ item }) => deviceKindsOf(item))
-  return [...new Set(kinds)].sort().join('/') || '가정용'
+  const kinds = concentratorsOf(lines).map(({ item }) => deviceKindOf(item))
+  return [...new Set(kinds)].filter(Boolean).sort().join('/') || '가정용'
 }
 
 /** The types for all claims of the order. "" after a return, when each claim has its own. */
 export const claimedOxygenType = (lines: readonly OrderLine[]): string =>
-  oxygenDevicesOf(lines).some(isCollected) ? '' : determineOxygenType(lines)
+  concentratorsOf(lines).some(isCollected) ? '' : determineOxygenType(lines)
 
 export const oxygenNumbers = (lines: readonly OrderLine[]): string[] =>
   lines.flatMap(({ units }) => units.map(({ barcode }) => barcode.trim())).filter(Boolean)

@@ -24,7 +24,7 @@ const renamed = (lines: Named<SentLine>, from: string, to: string): Named<SentLi
 const isPortable = ({ item }: OrderLine) => deviceKindOf(item) === '휴대용'
 /** A patient has one home and one portable concentrator, so another one of the same type is its replacement. */
 const canReplace = (one: OrderLine | undefined, other: OrderLine | undefined) =>
-  [one, other].every((line) => line && isOneDevice(line.item)) && isPortable(one!) === isPortable(other!)
+  [one, other].every((line) => line && isOneDevice(line)) && isPortable(one!) === isPortable(other!)
 const canReplaceHeld = (one: OrderLine | undefined, other: OrderLine | undefined) =>
   canReplace(one, other) && ![one!, other!].some(isCollected)
 
@@ -73,7 +73,7 @@ export function mergeLines(
       continue
     }
     // Replaced here, removed there. Only a removed line with a barcode can have been a device.
-    const by = added(own).find((one) => !others[one] && isOneDevice(shown(own[one])!.item))
+    const by = added(own).find((one) => !others[one] && isOneDevice(shown(own[one])!))
     if (by && !own[name] && before[name]!.options.bcode.some(Boolean)) own = renamed(own, by, name)
   }
   // Two devices that were added at the same time are compared, too.

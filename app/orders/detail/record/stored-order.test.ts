@@ -228,7 +228,15 @@ test.each<[string, mine: object, theirs: object, result: object, asked: string[]
 })
 
 const unit = (num: number, bcode: string, more: object = {}) =>
-  line({ b_product_id: num, name1: '산소발생기', name2: '가정용', name3: bcode, bcode, ...more })
+  line({
+    b_product_id: num,
+    name1: '산소발생기',
+    name2: '가정용',
+    name3: bcode,
+    bcode,
+    selected_target: '대여',
+    ...more,
+  })
 test.each<[string, edit: (lines: OrderLine[]) => unknown, device: number, asked: number]>([
   ['unchanged here', () => {}, 1_000_016, 0],
   ['with a note here', ([{ units }]) => (units[0].note = '소음'), 1_000_015, 1],

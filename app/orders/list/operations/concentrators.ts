@@ -1,6 +1,7 @@
 import { entriesOf } from '@/core/order/comma-list'
+import { isCollected } from '@/core/order/line'
 import { numberOf, textOf } from '@/core/order/order-record'
-import { deviceKindOf, isConcentrator, type DeviceKind } from '@/core/order/oxygen-items'
+import { concentratorsOf, deviceKindOf, type DeviceKind } from '@/core/order/oxygen-items'
 import type { OrderListRow } from '../order-row'
 import { rangeQuery, readAllOrders } from '../order-requests'
 import type { OrderList } from '../useOrderList'
@@ -11,20 +12,23 @@ export interface Concentrator {
   model: string
 }
 
-/** The concentrators in a row of the list, without collected ones. */
-export function concentratorsOf(order: OrderListRow): Concentrator[] {
+/** The concentrators in a row of oxygen orders, without collected ones. The row has no trade for each line. */
+export function listedConcentrators(order: OrderListRow): Concentrator[] {
   const subcategories = String(order.b_name1 ?? '').split(',')
   const [kinds, names] = [order.b_name2, order.b_name3].map((list) => entriesOf(list, subcategories.length))
   /** False if, for example, a name contains a comma. */
   const isForEachLine = (list: unknown) => String(list ?? '').split(',').length === subcategories.length
   const hasNames = isForEachLine(order.b_name3)
   const quantities = isForEachLine(order.item_quantities) ? String(order.item_quantities).split(',') : []
-  return subcategories.flatMap((subcategory, line) => {
-    const item = { subcategory, kind: kinds[line], name: hasNames ? names[line] : '' }
-    return isConcentrator(item) && numberOf(quantities[line]) >= 0
-      ? [{ type: deviceKindOf(item), model: textOf(names[line]) }]
-      : []
-  })
+  const lines = subcategories.map((subcategory, line) => ({
+    item: { subcategory, kind: kinds[line], name: hasNames ? names[line] : '' },
+    trade: '대여',
+    model: textOf(names[line]),
+    quantity: numberOf(quantities[line]),
+  }))
+  return concentratorsOf(lines)
+    .filter((line) => !isCollected(line))
+    .map(({ item, model }) => ({ type: deviceKindOf(item), model }))
 }
 
 export const typesOf = (units: readonly Concentrator[]): string[] => [

@@ -1,7 +1,7 @@
 import { comparePeople } from '@bridge/imports/person'
 import { normalizeNameTag } from '@/core/order/name-tag'
 import type { OrderListRow } from '../order-row'
-import { concentratorsOf, customerName, typesOf, type Concentrator } from './concentrators'
+import { customerName, listedConcentrators, typesOf, type Concentrator } from './concentrators'
 
 /** Orders of one customer that together contain a home and a portable concentrator. */
 export interface MergeGroup {
@@ -49,7 +49,7 @@ function groupByCustomer(namesakes: MergeOrder[]): MergeOrder[][] {
 export function toMergeGroups(rows: readonly OrderListRow[]): MergeGroup[] {
   const byName = new Map<string, MergeOrder[]>()
   for (const order of rows) {
-    const [name, units] = [customerName(order), concentratorsOf(order)]
+    const [name, units] = [customerName(order), listedConcentrators(order)]
     if (name && units.length) byName.set(name, [...(byName.get(name) ?? []), { order, units }])
   }
   return [...byName].flatMap(([name, namesakes]) =>

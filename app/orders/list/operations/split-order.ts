@@ -1,12 +1,12 @@
 import { $dialog, ask, reportRun, runEach, showFailure, withBusyDialog } from '@/core'
 import { isCollected } from '@/core/order/line'
-import { namesOfStored } from '@/core/order/line-sources'
-import { deviceKindOf, isConcentrator } from '@/core/order/oxygen-items'
+import { lineOfStored } from '@/core/order/line-sources'
+import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { textOf } from '@/core/order/order-record'
 import { endOrderCheck } from '../../detail/record/lost-edits'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
-import { concentratorsOf, readOxygenOrders } from './concentrators'
+import { listedConcentrators, readOxygenOrders } from './concentrators'
 import { hasBothTypes, type SplittableOrder, type SplitRequest } from './split-request'
 import SplitSelection from './SplitSelection.vue'
 
@@ -17,10 +17,11 @@ async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
     ask('GET /orderDetail/:id', { id: order.num }),
   ])
   const claim = claims.data.at(0)
-  const units = detail.products
-    .filter((line) => isConcentrator(namesOfStored(line)) && !isCollected(line))
-    .map((line) => ({
-      type: deviceKindOf(namesOfStored(line)),
+  const lines = detail.products.map((line) => ({ ...lineOfStored(line), stored: line }))
+  const units = concentratorsOf(lines)
+    .filter((line) => !isCollected(line))
+    .map(({ item, stored: line }) => ({
+      type: deviceKindOf(item),
       model: textOf(line.name3),
       b_product_id: line.b_product_id || null,
       product_id: line.product_id || null,
@@ -32,7 +33,7 @@ async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
 const INSPECTED_AT_ONCE = 5
 
 async function findSplittable(orders: OrderListRow[]): Promise<SplittableOrder[]> {
-  const likely = orders.filter((order) => hasBothTypes(concentratorsOf(order)))
+  const likely = orders.filter((order) => hasBothTypes(listedConcentrators(order)))
   const found: SplittableOrder[] = []
   for (let start = 0; start < likely.length; start += INSPECTED_AT_ONCE) {
     const batch = await Promise.all(likely.slice(start, start + INSPECTED_AT_ONCE).map(inspect))

@@ -2,7 +2,6 @@ import type { CatalogItem, InsuredItem, ListedItem } from '@bridge/server'
 import { computed, ref } from 'vue'
 import { $dialog, ask } from '@/core'
 import { useList, type ListRequest } from '@/shell/ui'
-import { isRespiratoryItem } from '@/core/order/oxygen-items'
 import { OWN_STOCK } from './pick-rules'
 import {
   distinctRows,
@@ -13,6 +12,7 @@ import {
   toSetRow,
   type StockRow,
 } from './stock-row'
+import { isRespiratoryItem } from './useRentalCheck'
 
 /** The chosen category. All except sets filter by a search for their name. */
 export interface CategoryChoice {

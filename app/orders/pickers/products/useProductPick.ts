@@ -2,13 +2,12 @@ import { nextTick, onBeforeUnmount } from 'vue'
 import { $toast, ask } from '@/core'
 import { commaList } from '@/core/order/comma-list'
 import { addPiece, isOneDevice, type Item, type OrderLine } from '@/core/order/line'
-import { isRespiratoryItem } from '@/core/order/oxygen-items'
 import { lineOfItem, linesOfSet } from '@/core/order/line-sources'
 import { EITHER_TRADE, type Trade } from '@/core/order/order-record'
 import { toCatalogLine, type CatalogItem } from './catalog-item'
 import { lineToRaise, OWN_STOCK, sourceConflict, tradeConflict } from './pick-rules'
 import type { StockRow } from './stock-row'
-import type { useRentalCheck } from './useRentalCheck'
+import { isRespiratoryItem, type useRentalCheck } from './useRentalCheck'
 
 const showToast = (kind: 'success' | 'warning' | 'error', text: string) => $toast[kind](text)
 
@@ -31,7 +30,6 @@ async function choicesOf({ item }: StockRow): Promise<Pick<Item, 'colors' | 'siz
 interface Opener {
   /** The order's own lines. */
   lines: () => OrderLine[]
-  onlyOxygen: () => boolean
   add: (line: OrderLine) => void
   raised: (line: OrderLine) => void
 }
@@ -72,19 +70,16 @@ export function useProductPick(opener: Opener, rental: ReturnType<typeof useRent
 
     const line = lineToRaise(opener.lines(), row.item, trade)
     if (line) {
-      const isDevice = isOneDevice(row.item) || rental.isUnit(row)
+      const isDevice = rental.isUnit(row) || isOneDevice({ item: row.item, trade })
       if (isDevice) return showToast('warning', '이미 주문에 있는 산소발생기입니다.')
       if (!addPiece(line)) return showToast('warning', '더 추가할 수 없는 수량입니다.')
       opener.raised(line)
       return showToast('success', `${row.name2} 수량이 증가되었습니다.`)
     }
-    if (opener.onlyOxygen() && !isRespiratoryItem(row.item))
-      return showToast('warning', '산소발생기 품목만 선택할 수 있습니다.')
-
     const { colors, sizes } = await choicesOf(row)
     if (!isOpen) return
     opener.add(lineOfItem({ ...row.item, colors, sizes }, trade))
-    if (!opener.onlyOxygen()) showToast('success', `${row.name2} 품목이 추가되었습니다.`)
+    showToast('success', `${row.name2} 품목이 추가되었습니다.`)
   }
 
   return {

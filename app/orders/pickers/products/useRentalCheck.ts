@@ -2,6 +2,8 @@ import type { OxygenDevice, OxygenHistoryEntry } from '@bridge/server'
 import { shallowRef } from 'vue'
 import { $dialog, $toast, ask, escapeHtml, isOut, isRentedOut, showFailure } from '@/core'
 import type { ReturnFacts } from '../../shared/return-fields'
+import type { Item } from '@/core/order/line'
+import { wordsOf } from '@/core/order/line-kinds'
 import { fetchStaffNames } from '@/core/order/staff'
 import { rentedHtml, unitNumberOf } from './rented-unit'
 import ReturnForm from './ReturnForm.vue'
@@ -23,6 +25,9 @@ async function fetchHistory(oxy_number: string): Promise<OxygenHistoryEntry[]> {
     return []
   }
 }
+
+/** Whether the item can be a concentrator. The list of units, which the check reads, says whether it is. */
+export const isRespiratoryItem = (item: Item): boolean => /산소\s*발생기|호흡\(석션용품\)/.test(wordsOf(item))
 
 /** A concentrator in stock is one physical unit, so it cannot be ordered while it is rented out. */
 export function useRentalCheck() {
