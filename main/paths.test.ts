@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseDownloadsFolder } from './paths'
+import { parseShellFolder } from './paths'
 
 const line = (value: string) =>
   `\r\nHKEY_CURRENT_USER\\Software\r\n    {374DE290}    REG_EXPAND_SZ    ${value}\r\n\r\n`
@@ -19,5 +19,5 @@ test.each([
   ],
   ['unknown', Buffer.from('ERROR: The system was unable to find the specified registry key'), undefined],
 ])('the Downloads folder of Windows: %s', (_, answer, folder) => {
-  expect(parseDownloadsFolder(answer, { USERPROFILE: 'C:\\Users\\kim' })).toBe(folder)
+  expect(parseShellFolder(answer, { USERPROFILE: 'C:\\Users\\kim' })).toBe(folder)
 })

@@ -38,8 +38,8 @@ export function downloads(): string {
   return ensureFolder('다운로드', process.env.CORVANTA_DOWNLOADS || systemDownloads())
 }
 
-/** Reads the folder from the output of `reg query`, because users can move it, for example to another drive. */
-export function parseDownloadsFolder(answer: Buffer, env: NodeJS.ProcessEnv = process.env) {
+/** Reads a folder's path from the output of `reg query`. */
+export function parseShellFolder(answer: Buffer, env: NodeJS.ProcessEnv = process.env) {
   const read = (encoding: string) => new TextDecoder(encoding, { fatal: true }).decode(answer)
   let text: string
   try {
@@ -53,12 +53,16 @@ export function parseDownloadsFolder(answer: Buffer, env: NodeJS.ProcessEnv = pr
 const SHELL_FOLDERS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders'
 const DOWNLOADS = '{374DE290-123F-4565-9164-39C4925E467B}'
 
+/** A user's folder on Windows. Users can move it to another drive, and OneDrive moves the desktop. */
+function shellFolder(name: string) {
+  const { stdout } = spawnSync('reg', ['query', SHELL_FOLDERS, '/v', name], { windowsHide: true })
+  return (stdout && parseShellFolder(stdout)) || undefined
+}
+export const windowsDesktop = () => shellFolder('Desktop') ?? join(homedir(), 'Desktop')
+
 const systemDownloads = once(() => {
   const fallback = join(homedir(), 'Downloads')
-  if (process.platform === 'win32') {
-    const { stdout } = spawnSync('reg', ['query', SHELL_FOLDERS, '/v', DOWNLOADS], { windowsHide: true })
-    return (stdout && parseDownloadsFolder(stdout)) || fallback
-  }
+  if (process.platform === 'win32') return shellFolder(DOWNLOADS) ?? fallback
   if (process.platform !== 'linux') return fallback
   const table = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs')
   const entry = existsSync(table) && /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(readFileSync(table, 'utf8'))

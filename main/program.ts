@@ -120,7 +120,6 @@ async function open(args: string[], isAlone: Promise<boolean>) {
   registerChannels()
   if (!isPackaged()) onShortcut('Ctrl+Shift+U', () => void updaterService.previewUpdateFlow())
   deliverKakaoDeepLink(findKakaoDeepLink(args))
-  await killStrayProcesses()
   const window = createMainWindow()
   startMockServer(window)
   await window

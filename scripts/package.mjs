@@ -128,12 +128,22 @@ export function removeConsole(program) {
   writeFileSync(program, size ? data.subarray(0, start) : data)
 }
 
+/** Without this, each driver of the crawler scripts opens a console window, and closing it ends the run. */
+function hideDriverWindows(library) {
+  const file = join(library, 'io/exec.js')
+  const text = readFileSync(file, 'utf8')
+  const options = "stdio: options.stdio || 'ignore',"
+  if (!text.includes(options)) throw new Error(`${SCRIPT_LIBRARY} starts its drivers in another way`)
+  writeFileSync(file, text.replace(options, `${options}\n    windowsHide: true,`))
+}
+
 async function addPackages(program, platform, ownRuntime) {
   const [os, cpu] = platform.split('-')
   const loaded = loadedPackages(root, [join(program, 'dist/host'), join(program, 'dist/server')])
   const names = loaded.filter((name) => name !== SCRIPT_LIBRARY)
   const missing = copyPackages(names, root, program, { os, cpu })
   copyPackages([SCRIPT_LIBRARY], root, dirname(program), { os, cpu })
+  hideDriverWindows(join(dirname(program), 'node_modules', SCRIPT_LIBRARY))
   for (const [system, name] of Object.entries(LIBRARY_SYSTEMS))
     if (system !== os)
       rmSync(join(dirname(program), 'node_modules', SCRIPT_LIBRARY, 'bin', name), { recursive: true })

@@ -14,6 +14,7 @@ import { closeAutomationBrowsers } from './flows'
 import { activeRuns, runningCrawls } from './runs'
 import { sentClaims } from './sent-claims'
 import { repairAndRemember } from './scripts/integrity'
+import { killStrayProcesses } from '../quit/stray-processes'
 import { hasReleaseFeed } from '../release-feed'
 import { collectLatestVersions, installPendingScripts, updateCrawlerScripts } from './scripts/script-update'
 import { stopCrawling } from './stop'
@@ -43,13 +44,18 @@ export function registerCrawling() {
   void sweepCrawlingTemp()
 }
 
-/** Repairs the crawler scripts and starts their log. Must run before the first task. Never throws. */
+/** Ends browsers of earlier runs, repairs the crawler scripts and starts their log. Tasks wait for it. Never throws. */
 export function prepareCrawlers() {
-  if (!crawlers.modules.isInUse) installPendingScripts()
-  repairAndRemember()
-  void loadLogStreamer()
+  crawlers.prepared = prepare()
   onBranchId(setBranch)
   setTimeout(cleanupStaleProfiles, PROFILE_CLEANUP_DELAY_MS).unref()
+}
+
+async function prepare() {
+  await killStrayProcesses()
+  if (!crawlers.modules.isInUse) await installPendingScripts()
+  repairAndRemember()
+  void loadLogStreamer()
 }
 
 async function loadLogStreamer() {

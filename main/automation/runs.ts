@@ -1,4 +1,5 @@
 import { isClaimTask, type CrawlResult, type CrawlTask, type RunningCrawl } from '@bridge'
+import { keepAwake } from './keep-awake'
 import type { ClaimKey } from './sent-claims'
 
 /** A task that is in progress or waits for its turn. */
@@ -54,14 +55,18 @@ export function describeCrawl(id: string, task: CrawlTask): RunningCrawl {
   }
 }
 
-/** Lists a run while its work is in progress. */
+/** Lists a run while its work is in progress, and keeps the computer awake. */
 export function trackRun<T extends CrawlResult>(
   described: Omit<Run, 'stop' | 'ended'>,
   work: (run: Run) => Promise<T>,
 ): Promise<T> {
   const run: Run = { ...described, stop: new AbortController(), ended: Promise.resolve({ success: false }) }
   runs.add(run)
-  const done = work(run).finally(() => runs.delete(run))
+  const release = keepAwake()
+  const done = work(run).finally(() => {
+    runs.delete(run)
+    release()
+  })
   run.ended = done.catch((error) => ({ success: false, error: String(error) }))
   return done
 }

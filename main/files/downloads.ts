@@ -1,24 +1,20 @@
-import {
-  createWriteStream,
-  existsSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from 'node:fs'
+import { createWriteStream, existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { log } from '../log'
 import { downloads } from '../paths'
+import { moveFile } from '../platform/move-file'
 import { safeFileName } from './safe-name'
 
 const ownDownloads = new Set<string>()
 
 /** Whether the program has saved this file since it started. */
 export const isOwnDownload = (path: string) => ownDownloads.has(path)
+
+/** Paths of files that are about to appear. */
+const pending = new Set<string>()
 
 function hasSameContent(one: string, other: string) {
   try {
@@ -34,9 +30,13 @@ function findFreePath(part: string, wanted: string) {
   const { name: stem, ext } = parse(wanted)
   for (let number = 0; ; number++) {
     const path = join(folder, number ? `${stem} (${number})${ext}` : wanted)
+    if (pending.has(path)) continue
     if (!existsSync(path) || hasSameContent(part, path)) return path
   }
 }
+
+/** Tries again while a virus scanner holds the file. */
+const REMOVE = { recursive: true, force: true, maxRetries: 10 }
 
 const PART = /^\.corvanta-(\d+)-\d+\.part$/
 let parts = 0
@@ -55,12 +55,14 @@ export async function writeDownload(
     else await pipeline(Readable.fromWeb(content as never), createWriteStream(part))
     if (!statSync(part).size) throw new Error('파일에 내용이 없습니다.')
     const filePath = findFreePath(part, safeFileName(fileName))
-    if (existsSync(filePath)) await rm(part)
-    else renameSync(part, filePath)
+    pending.add(filePath)
+    await (existsSync(filePath) ? rm(part, REMOVE) : moveFile(part, filePath)).finally(() =>
+      pending.delete(filePath),
+    )
     ownDownloads.add(filePath)
     return { filePath, fileName: basename(filePath) }
   } catch (error) {
-    await rm(part, { force: true })
+    await rm(part, REMOVE).catch(() => {})
     throw error
   }
 }

@@ -18,6 +18,7 @@ export function run(command: string, args: string[], { within = 10_000, env = {}
     })
     let output = ''
     let errors = ''
+    for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8')
     child.stdout.on('data', (data) => (output += data))
     child.stderr.on('data', (data) => (errors += data))
     child.on('error', reject)
@@ -27,8 +28,11 @@ export function run(command: string, args: string[], { within = 10_000, env = {}
   })
 }
 
+/** Otherwise Korean paths arrive in the console's code page 949. */
+const UTF8_OUTPUT = '[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false; '
+
 export const powershell = (script: string, options?: { within?: number; env?: Record<string, string> }) =>
-  run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], options)
+  run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', UTF8_OUTPUT + script], options)
 
 /** Starts a program that outlives this one. Rejects only if it fails within three seconds. */
 function startDetached(command: string, args: string[]): Promise<void> {

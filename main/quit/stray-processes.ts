@@ -31,9 +31,15 @@ export function findListeners(table: string, port: number): number[] {
   return [...new Set(owners)]
 }
 
+let ended: Promise<void> = Promise.resolve()
+
+/** Before that, a browser left by an earlier run may still use the automation's profile. */
+export const strayProcessesEnded = () => ended
+
 /** Ends processes left by earlier runs. Only on Windows do child processes outlive a killed parent. */
-export async function killStrayProcesses() {
-  if (process.platform !== 'win32') return
+export const killStrayProcesses = () => (ended = process.platform === 'win32' ? killAll() : Promise.resolve())
+
+async function killAll() {
   try {
     const [all, table] = await Promise.all([platform().processes(), run('netstat', ['-ano', '-p', 'TCP'])])
     const strays = findStrayProcesses(all, [appFolder(), userData()], process.pid).map(({ id }) => id)

@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { mkdir, open, rename, rm, rmdir, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
 import { hostFile, installationFolder } from '../paths'
+import { moveFile } from '../platform/move-file'
 import { isRunning, processes } from '../platform/system'
 import { isNewer } from './version'
 import { unpack } from './unpack'
@@ -72,7 +72,7 @@ export class Installation {
       if (found !== version || !complete) throw new Error('업데이트 파일의 내용이 올바르지 않습니다.')
       // Another user may have installed it in the meantime.
       if (this.has(version)) await rm(unfinished, REMOVE)
-      else await rename(unfinished, this.folder(version))
+      else await moveFile(unfinished, this.folder(version))
     } catch (error) {
       await rm(unfinished, REMOVE)
       throw error
@@ -98,15 +98,7 @@ export class Installation {
     } finally {
       await file.close()
     }
-    for (let tries = 1; ; tries++) {
-      try {
-        return await rename(next, join(this.root, name))
-      } catch (error) {
-        // Windows can't replace a file while another process reads it.
-        if (tries === 5) throw error
-        await pause(200)
-      }
-    }
+    await moveFile(next, join(this.root, name))
   }
 
   /** Command that starts a version. */

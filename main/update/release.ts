@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto'
 import { createWriteStream, existsSync } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { UpdateInfo } from '@bridge'
 import { log } from '../log'
+import { moveFile } from '../platform/move-file'
 import { fetchReleases, openAsset, type FeedAsset, type FeedRelease } from '../release-feed'
 import { isNewer, parseVersion } from './version'
 
@@ -99,10 +100,10 @@ export async function downloadRelease({ archive }: ProgramRelease, onProgress: (
     if (hash.digest('hex') !== expected)
       throw new Error(`${archive.name}: 파일이 손상되었거나 변조되었습니다(SHA-256 불일치).`)
     const file = join(folder, archive.name)
-    await rename(part, file)
+    await moveFile(part, file)
     return file
   } catch (error) {
-    await rm(part, { force: true })
+    await rm(part, { recursive: true, force: true, maxRetries: 10 })
     throw error
   } finally {
     clearTimeout(timer)

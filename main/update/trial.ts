@@ -1,4 +1,6 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
 import { log } from '../log'
 import { programVersion } from '../paths'
 import { isRunning } from '../platform/system'
@@ -17,6 +19,8 @@ const EXIT_TIMEOUT = 30_000
  * if it starts later, it becomes the current version.
  */
 const START_TIMEOUT = 180_000
+/** Virus scanners keep a new program from being started for a while. */
+const BLOCKED_TIMEOUT = 30_000
 /** If the user closes the window within this time, the start has not failed. Later, the window was probably empty. */
 const EARLY_CLOSE = 10_000
 /** Exit code of programs that Windows ends when the user signs out. */
@@ -26,29 +30,43 @@ const MAX_OUTPUT = 4000
 
 async function waitUntil(condition: () => boolean, within: number) {
   const deadline = Date.now() + within
-  while (!condition() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 200))
+  while (!condition() && Date.now() < deadline) await pause(200)
 }
 
-function start(which: string, env = {}) {
+async function start(which: string, env = {}) {
   const [runtime, script] = installation.command(which)
-  return spawn(runtime, [script], {
-    cwd: installation.root,
-    detached: true,
-    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
-    env: { ...process.env, ...env },
-  })
+  for (const begin = Date.now(); ; await pause(500)) {
+    try {
+      const program = spawn(runtime, [script], {
+        cwd: installation.root,
+        detached: true,
+        stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+        env: { ...process.env, ...env },
+      })
+      await once(program, 'spawn')
+      return program
+    } catch (error) {
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+      if (isMissing || Date.now() - begin > BLOCKED_TIMEOUT) throw error
+    }
+  }
 }
 
 if (host) await waitUntil(() => !isRunning(Number(host)), EXIT_TIMEOUT)
-const startedAt = Date.now()
-const program = start(version)
 let hasStarted = false
 let output = ''
 let end: string | number | undefined
-program.on('message', (message) => (hasStarted ||= message === HAS_STARTED))
-program.stderr!.on('data', (data) => (output = (output + data).slice(-MAX_OUTPUT)))
-program.on('error', (error) => (end = error.message))
-program.on('close', (code, signal) => (end ??= code ?? signal ?? 'killed'))
+let startedAt = Date.now()
+try {
+  const program = await start(version)
+  startedAt = Date.now()
+  program.on('message', (message) => (hasStarted ||= message === HAS_STARTED))
+  program.stderr!.on('data', (data) => (output = (output + data).slice(-MAX_OUTPUT)))
+  program.on('error', (error) => (end = error.message))
+  program.on('close', (code, signal) => (end ??= code ?? signal ?? 'killed'))
+} catch (error) {
+  end = (error as Error).message
+}
 await waitUntil(() => end !== undefined || hasStarted, START_TIMEOUT)
 
 const wasClosed = end === SIGNED_OUT || (end === 0 && Date.now() - startedAt < EARLY_CLOSE)
@@ -60,6 +78,6 @@ if (!hasStarted && !wasClosed) {
   const current = installation.current()
   // `current` still contains the new version if this user can't write, or if it has started for another user.
   const before = current === version ? programVersion() : current
-  if (end !== undefined) start(before, { CORVANTA_FAILED_UPDATE: version })
+  if (end !== undefined) await start(before, { CORVANTA_FAILED_UPDATE: version })
 }
 process.exit()

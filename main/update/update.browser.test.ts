@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import {
+  chmodSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -251,8 +252,14 @@ test('an installation finds, checks and installs new versions, now or when it en
   // An administrator unpacks a version that does not start, and writes it into `current`.
   await unpack(packages['1.0.2'].archive, join(installation, 'versions/1.0.2'))
   writeFileSync(join(installation, 'current'), '1.0.2')
+  // A virus scanner keeps it from being started for a moment.
+  const runtime = join(installation, 'versions/1.0.2', RUNTIME)
+  chmodSync(runtime, 0o644)
   launch()
+  await pause(1500)
+  chmodSync(runtime, 0o755)
   expect(await closeBox()).toContain('새 버전 (v1.0.2)이 시작되지 않아')
+  expect(readFileSync(join(userData, 'logs/main.log'), 'utf8')).not.toContain('EACCES')
   page = await findPage()
   expect([await version(page), current()]).toEqual(['1.0.1', '1.0.1'])
   await page.evaluate(() => window.DesktopBridge!.closeWindow())

@@ -10,6 +10,7 @@ import {
 } from 'playwright-core'
 import { browserOptions } from '../../platform/browser'
 import { writePreferences } from '../../platform/chromium/browser-arguments'
+import { strayProcessesEnded } from '../../quit/stray-processes'
 import { closeAtQuit } from '../flows'
 
 let alwaysHidden = false
@@ -25,6 +26,7 @@ const mustHide = () =>
 
 /** Opens the installed Chrome with a profile that keeps its sign-ins, as a maximised window. */
 export async function openProfileWindow(profile: string, args: string[] = []): Promise<BrowserContext> {
+  await strayProcessesEnded()
   await mkdir(profile, { recursive: true, mode: 0o700 }).catch(() => {})
   // Otherwise the browser offers to save the company's passwords, and any user could read them there.
   writePreferences(profile)

@@ -261,7 +261,9 @@ async function chooseCertificate(page: Page, medium: VisibleElement, name: strin
   const index = pickCertificateIndex(rows, name)
   if (index < 0) {
     log('warn', `보이는 인증서: ${rows.map((row) => row.title.trim() || row.text.trim()).join(', ')}`)
-    throw new LoginFailure(`인증서를 찾을 수 없습니다: ${name}`)
+    throw new LoginFailure(
+      `인증서를 찾을 수 없습니다: ${name} (PC의 하드 디스크에 있는 인증서만 찾습니다. USB의 인증서는 하드 디스크로 복사해 주세요.)`,
+    )
   }
   const cell = cells.nth(index)
   await cell

@@ -3,9 +3,10 @@ import type { CrawlCategory, CrawlingStatus, CrawlResult, CrawlTask } from '@bri
 import { CRAWL_TASK_TYPES } from '@bridge'
 import { log } from '../../log'
 import { keepSecret, messageOf, redact } from '../common/redact'
-import { keepAwake } from './keep-awake'
+import { keepAwake } from '../keep-awake'
 import type { RunOptions, ScriptBrowser, ScriptRunner } from './script-contract'
 import { CRAWLER_MODULE_MISSING, CrawlerModuleMissing, ScriptModules } from './script-modules'
+import { scriptsInstalled } from './staged-scripts'
 
 const DRIVER_TIMEOUT_MS = 5_000
 const CLEANUP_TIMEOUT_MS = 5_000
@@ -71,6 +72,9 @@ export class CrawlingService {
   private readonly instances = new Map<string, ScriptInstance>()
   private readonly queues = new Map<string, Promise<unknown>>()
 
+  /** Tasks wait until the scripts are repaired and their earlier browsers have ended. */
+  prepared: Promise<unknown> = Promise.resolve()
+
   constructor(readonly modules = new ScriptModules()) {}
 
   /** Null if the scripts can be loaded, else the result for the run that needs them. */
@@ -107,6 +111,8 @@ export class CrawlingService {
     const password = task.cert_password || task.certificate_pw
     if (needsCertificate(type) && !(certificate && password))
       throw new Error('공인인증서 아이디 또는 비밀번호가 없습니다.')
+    await this.prepared
+    await scriptsInstalled()
     const missing = this.checkCrawlerModules({ claimId, type })
     if (missing) return missing
 

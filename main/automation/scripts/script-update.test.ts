@@ -117,31 +117,31 @@ test('scripts in use are replaced at the next start', async () => {
   expect(versionsIn(folders.primary)).toEqual(['1.0', '1.0'])
   expect(await collectLatestVersions(folders)).toMatchObject({ crawler: { current: '1.1', upToDate: true } })
   expect(await update(true)).toMatchObject({ updated: false })
-  installPendingScripts(folders)
+  await installPendingScripts(folders)
   expect([versionsIn(folders.primary), versionsIn(folders.unpacked)]).toEqual([
     ['1.1', '1.1'],
     ['1.1', '1.1'],
   ])
 })
 
-test('an interrupted update leaves either the old set or the new one', () => {
+test('an interrupted update leaves either the old set or the new one', async () => {
   const files = Object.entries(scripts('1.1')).map(([name, text]) => ({ name, data: Buffer.from(text) }))
   const staged = join(folders.primary, '.update')
 
   // Interrupted while unpacking: the new scripts are not marked as complete.
-  stageScripts(folders.primary, '1.1', files)
+  await stageScripts(folders.primary, '1.1', files)
   rmSync(join(staged, 'ready.json'))
-  installPendingScripts(folders)
+  await installPendingScripts(folders)
   expect(versionsIn(folders.primary)).toEqual(['1.0', '1.0'])
 
   // Interrupted while moving them into place: only the first ones are installed.
-  stageScripts(folders.primary, '1.1', files)
+  await stageScripts(folders.primary, '1.1', files)
   for (const { name } of files.slice(0, 3)) {
     write(join(staged, 'old'), { [name]: '1.0' })
     write(folders.primary, { [name]: '1.1' })
     rmSync(join(staged, 'files', name))
   }
-  installPendingScripts(folders)
+  await installPendingScripts(folders)
   expect(versionsIn(folders.primary)).toEqual(['1.1', '1.1'])
 
   // One script can't be written: the ones before it are restored.
@@ -149,12 +149,12 @@ test('an interrupted update leaves either the old set or the new one', () => {
   rmSync(join(folders.primary, last))
   write(join(folders.primary, last), { inside: '' })
   const before = readdirSync(folders.primary).sort()
-  stageScripts(
+  await stageScripts(
     folders.primary,
     '1.2',
     files.map(({ name }) => ({ name, data: Buffer.from('1.2') })),
   )
-  installPendingScripts(folders)
+  await installPendingScripts(folders)
   expect(readdirSync(folders.primary).sort()).toEqual(before)
   expect(EXPECTED_SCRIPTS.slice(0, -1).map((name) => read(folders.primary, name))).not.toContain('1.2')
   expect(read(folders.primary, 'version.txt')).toBe('1.1')

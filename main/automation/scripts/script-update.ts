@@ -79,13 +79,13 @@ async function update({
   const archive = findAsset(release, 'crawlers.zip')
   if (!archive) throw new Error('crawlers.zip asset을 찾을 수 없습니다.')
   const files = await readScriptArchive(await downloadAsset(archive, 60_000))
-  stageScripts(folder, latestVersion, files)
-  if (!isInUse()) installStagedScripts(folder)
+  await stageScripts(folder, latestVersion, files)
+  if (!isInUse()) await installStagedScripts(folder)
   if (folder !== folders.unpacked && existsSync(folders.unpacked)) {
     const scripts = files.filter(({ name }) => name.endsWith('.js') && !name.includes('/'))
     try {
-      stageScripts(folders.unpacked, latestVersion, scripts)
-      if (!isInUse()) installStagedScripts(folders.unpacked)
+      await stageScripts(folders.unpacked, latestVersion, scripts)
+      if (!isInUse()) await installStagedScripts(folders.unpacked)
     } catch {
       // The program uses the first copy. The second one keeps its old scripts.
     }
@@ -104,10 +104,10 @@ async function update({
 }
 
 /** Installs scripts that were staged while the old ones were in use, and completes interrupted installations. */
-export function installPendingScripts(folders = crawlerFolders()) {
+export async function installPendingScripts(folders = crawlerFolders()) {
   for (const folder of new Set([...folders.candidates, folders.unpacked])) {
     try {
-      installStagedScripts(folder)
+      await installStagedScripts(folder)
     } catch (error) {
       log.error('Crawler', '대기 중인 스크립트 적용 실패:', (error as Error).message)
     }

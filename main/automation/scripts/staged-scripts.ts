@@ -1,6 +1,7 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { log } from '../../log'
+import { moveFile } from '../../platform/move-file'
 import { classifyCrawlerError } from './crawler-error'
 import type { ScriptFile } from './script-archive'
 import { readScriptVersion } from './script-folders'
@@ -31,14 +32,14 @@ class ScriptsNotWritten extends Error {
 const stagingOf = (folder: string) => join(folder, '.update')
 const readyFile = (folder: string) => join(stagingOf(folder), 'ready.json')
 
-function moveFile(from: string, to: string) {
+async function install(from: string, to: string) {
   mkdirSync(dirname(to), { recursive: true })
-  renameSync(from, to)
+  await moveFile(from, to)
 }
 
-function writeAtomically(file: string, content: string) {
+async function writeAtomically(file: string, content: string) {
   writeFileSync(file + '.new', content)
-  renameSync(file + '.new', file)
+  await moveFile(file + '.new', file)
 }
 
 /** Complete scripts that are installed when the program starts next. */
@@ -55,7 +56,7 @@ export const installedScriptVersion = (folder: string) =>
   stagedScripts(folder)?.version ?? readScriptVersion(folder)
 
 /** Writes new scripts next to the installed ones, which stay in use. */
-export function stageScripts(folder: string, version: string, files: ScriptFile[]) {
+export async function stageScripts(folder: string, version: string, files: ScriptFile[]) {
   const staging = stagingOf(folder)
   rmSync(staging, { recursive: true, force: true })
   try {
@@ -64,18 +65,32 @@ export function stageScripts(folder: string, version: string, files: ScriptFile[
       mkdirSync(dirname(file), { recursive: true })
       writeFileSync(file, data)
     }
-    writeAtomically(readyFile(folder), JSON.stringify({ version, files: files.map(({ name }) => name) }))
+    await writeAtomically(
+      readyFile(folder),
+      JSON.stringify({ version, files: files.map(({ name }) => name) }),
+    )
   } catch (error) {
     rmSync(staging, { recursive: true, force: true })
     throw error
   }
 }
 
+let installed: Promise<void> = Promise.resolve()
+
+/** Scripts must not be loaded before: old and new ones would run together. */
+export const scriptsInstalled = () => installed
+
 /**
  * Installs staged scripts, and completes an interrupted installation. If a script can't be written, it restores the old
  * set and throws. For other files it only logs a warning.
  */
 export function installStagedScripts(folder: string) {
+  const done = installed.then(() => replaceScripts(folder))
+  installed = done.catch(() => {})
+  return done
+}
+
+async function replaceScripts(folder: string) {
   const staging = stagingOf(folder)
   if (!existsSync(staging)) return
   const staged = stagedScripts(folder)
@@ -92,7 +107,7 @@ export function installStagedScripts(folder: string) {
         mkdirSync(dirname(backupOf(name)), { recursive: true })
         copyFileSync(target, backupOf(name))
       }
-      moveFile(stagedFile(name), target)
+      await install(stagedFile(name), target)
     } catch (error) {
       if (!name.endsWith('.js')) {
         skipped.push(name)
@@ -100,20 +115,20 @@ export function installStagedScripts(folder: string) {
       }
       const { kind } = classifyCrawlerError(error)
       log.error('Crawler', `스크립트 1개 쓰기 실패: ${name}(${kind})`)
-      rollBack()
+      await rollBack()
       throw new ScriptsNotWritten(kind === 'permission', error)
     }
   }
   if (skipped.length)
     log.warn('Crawler', `부수 파일 ${skipped.length}개 갱신 실패(무시): ${skipped.slice(0, 3).join(', ')}`)
-  writeAtomically(join(folder, 'version.txt'), staged.version)
+  await writeAtomically(join(folder, 'version.txt'), staged.version)
   rmSync(staging, { recursive: true, force: true })
 
-  function rollBack() {
+  async function rollBack() {
     for (const name of staged!.files) {
       if (existsSync(stagedFile(name))) continue
-      moveFile(join(folder, name), stagedFile(name))
-      if (existsSync(backupOf(name))) moveFile(backupOf(name), join(folder, name))
+      await install(join(folder, name), stagedFile(name))
+      if (existsSync(backupOf(name))) await install(backupOf(name), join(folder, name))
     }
     rmSync(staging, { recursive: true, force: true })
   }

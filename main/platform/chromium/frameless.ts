@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, delimiter, join } from 'node:path'
-import { userData } from '../../paths'
+import { userData, windowsDesktop } from '../../paths'
 import type { Devtools } from './devtools'
 
 /** A browser that takes longer does not support web apps. */
@@ -46,18 +46,15 @@ export async function openFrameless(browser: Devtools, address: string) {
 
 /** All shortcuts in the folders where Windows and macOS put those of web apps. */
 function findShortcuts(): string[] {
-  const folders: Partial<Record<NodeJS.Platform, string[]>> = {
-    win32: [
-      join(homedir(), 'Desktop'),
-      join(process.env.APPDATA ?? homedir(), 'Microsoft/Windows/Start Menu/Programs'),
-    ],
-    darwin: [join(homedir(), 'Applications')],
-  }
-  return (folders[process.platform] ?? []).flatMap((folder) =>
+  const list = (folder: string, recursive = true) =>
     existsSync(folder)
-      ? readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name))
-      : [],
-  )
+      ? readdirSync(folder, { recursive, encoding: 'utf8' }).map((name) => join(folder, name))
+      : []
+  if (process.platform === 'darwin') return list(join(homedir(), 'Applications'))
+  if (process.platform !== 'win32') return []
+  const startMenu = join(process.env.APPDATA ?? homedir(), 'Microsoft/Windows/Start Menu/Programs')
+  // A desktop may contain all documents of its user.
+  return [...list(windowsDesktop(), false), ...list(startMenu)]
 }
 
 /** On Linux the browser creates shortcuts with two slow commands. This replaces them with empty scripts. */

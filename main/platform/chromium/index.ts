@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -106,7 +106,7 @@ export class ChromiumPlatform implements DesktopPlatform {
     } finally {
       await browser.devtools.close()
       this.boxes.delete(browser)
-      remove(profile)
+      void remove(profile)
     }
   }
 
@@ -136,7 +136,8 @@ async function waitForChoice({ window, devtools }: ProgramBrowser): Promise<numb
 const PROFILE = 'corvanta-window-'
 const temporaryProfile = () => mkdtempSync(join(tmpdir(), `${PROFILE}${process.pid}-`))
 const REMOVE = { recursive: true, force: true, maxRetries: 5 }
-const remove = (profile: string) => rmSync(profile, REMOVE)
+/** Never rejects: the next start removes what is still in use. */
+const remove = (profile: string) => rm(profile, REMOVE).catch(() => {})
 
 /** Keeps only the preferences: other files would show the next user whose documents were printed. */
 async function clearProfile(profile: string) {

@@ -1,5 +1,5 @@
-import { log } from '../../log'
-import { platform } from '../../platform'
+import { log } from '../log'
+import { platform } from '../platform'
 
 let holders = 0
 let release: (() => void) | null = null
@@ -10,7 +10,7 @@ export function keepAwake(): () => void {
   try {
     release ??= platform().blockPowerSave()
   } catch (error) {
-    log.warn('CrawlingService', '절전 차단 시작 실패(무시):', error)
+    log.warn('Crawling', '절전 차단 시작 실패(무시):', error)
   }
   let isHeld = true
   return () => {
@@ -20,7 +20,7 @@ export function keepAwake(): () => void {
     try {
       release?.()
     } catch (error) {
-      log.warn('CrawlingService', '절전 차단 해제 실패(무시):', error)
+      log.warn('Crawling', '절전 차단 해제 실패(무시):', error)
     }
     release = null
   }
