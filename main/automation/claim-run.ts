@@ -18,9 +18,10 @@ const ALREADY_SENT =
 export async function runClaim(
   task: CrawlTask,
   signal: AbortSignal,
-  work: (beforeSend: () => void) => Promise<CrawlResult>,
+  work: (beforeSend: () => Promise<void>) => Promise<CrawlResult>,
 ): Promise<ClaimResult> {
   const key = claimKeyOf(task)
+  let isRecorded = false
   let mayBeSent = false
   try {
     const earlier = key ? findSentClaim(key) : undefined
@@ -29,14 +30,16 @@ export async function runClaim(
     const maySend = isSettled || (task.sendAgain ?? (await confirmResend(task, earlier, signal)))
     if (!maySend) return signal.aborted ? stopped() : { ...notSent(ALREADY_SENT), alreadySent: true }
 
-    const beforeSend = () => {
-      if (key) recordSentClaim(key, false)
+    const beforeSend = async () => {
+      isRecorded = true
+      if (key) await recordSentClaim(key, false)
+      signal.throwIfAborted()
       mayBeSent = true
     }
     const result = toClaimResult(await work(beforeSend).catch(failure), mayBeSent)
-    if (key && mayBeSent && result.outcome !== 'unconfirmed') {
-      if (result.outcome === 'done') recordSentClaim(key, true)
-      else restoreSentClaim(key, earlier)
+    if (key && isRecorded && result.outcome !== 'unconfirmed') {
+      const written = result.outcome === 'done' ? recordSentClaim(key, true) : restoreSentClaim(key, earlier)
+      await written.catch((error) => log.error('Crawling', '보낸 청구 기록 저장 실패:', messageOf(error)))
     }
     return result
   } catch (error) {

@@ -145,14 +145,15 @@ test('a claim in progress cannot be started again', async () => {
 })
 
 const subject = (order_id: number, claim_data_id?: number) => ({ order_id, company_key: 32, claim_data_id })
-const sent = () => answer('get-sent-claims', [32]) as Promise<SentClaim[]>
+const sent = async (order_id: number) =>
+  ((await answer('get-sent-claims', [32])) as SentClaim[]).filter(({ orderId }) => orderId === `${order_id}`)
 
 test('a claim counts as possibly sent until its outcome is known', async () => {
   const claim = start({ type: 'diabetes-claim', claimId: 'x', rental_info: subject(20, 7) })
   await waitForRuns(1)
-  expect(await sent()).toEqual([])
-  started[0].run.beforeSend()
-  const [unconfirmed] = await sent()
+  expect(await sent(20)).toEqual([])
+  await started[0].run.beforeSend()
+  const [unconfirmed] = await sent(20)
   expect(unconfirmed).toMatchObject({ orderId: '20', claimDataId: '7', confirmed: false })
   expect(await stop('x')).toMatchObject({ success: true })
   const result = await claim
@@ -176,15 +177,15 @@ test('a claim counts as possibly sent until its outcome is known', async () => {
   // It is sent again and refused: the record of the first attempt stays.
   const again = start({ type: 'diabetes-claim', rental_info: subject(20, 7), sendAgain: true })
   await waitForRuns(3)
-  started[2].run.beforeSend()
+  await started[2].run.beforeSend()
   started[2].finish({ success: false, outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
   expect(await again).toMatchObject({ outcome: 'refused', portalSaid: '이미 접수된 청구입니다.' })
-  expect(await sent()).toEqual([unconfirmed])
+  expect(await sent(20)).toEqual([unconfirmed])
 
   // Once accepted, only the pages know whether it has been rejected since.
   const accepted = start({ type: 'diabetes-claim', rental_info: subject(20, 7), sendAgain: true })
   await waitForRuns(4)
-  started[3].run.beforeSend()
+  await started[3].run.beforeSend()
   started[3].finish({ success: true })
   expect(await accepted).toMatchObject({ outcome: 'done' })
   void start({ type: 'diabetes-claim', rental_info: subject(20, 7), sendAgain: false })
@@ -195,6 +196,7 @@ test('a claim counts as possibly sent until its outcome is known', async () => {
 const failed = (error: string) => ({ success: false, error })
 const rejected = (claimError: string) => ({ success: true, claimSuccess: false, claimError })
 const unknown = '접수 여부 모름'
+let order = 100
 test.each([
   ['a success', { success: true }, 'done'],
   ['a rejected claim', rejected('반려'), 'refused'],
@@ -222,10 +224,10 @@ test.each([
 ])('a script returns %s', async (_, script, outcome, error?: string) => {
   answers['oxygen-claim'] = () => script as CrawlResult
   const ids = { claimId: 'run', scriptClaimId: 30 }
-  const task = { type: 'oxygen-claim', rental_info: subject(30), sendAgain: true, ...ids, ...company }
+  const task = { type: 'oxygen-claim', rental_info: subject(++order), sendAgain: true, ...ids, ...company }
   expect(await start(task)).toMatchObject({ outcome, ...(error && { error }) })
   expect(calls[0].task.claimId).toBe(30)
-  expect((await sent()).map(({ confirmed }) => confirmed)).toEqual(
+  expect((await sent(order)).map(({ confirmed }) => confirmed)).toEqual(
     { done: [true], unconfirmed: [false] }[outcome] ?? [],
   )
 })

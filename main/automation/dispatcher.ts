@@ -73,7 +73,11 @@ async function loadFlow(type: string): Promise<Flow> {
 }
 
 /** Runs a task on the engine for its type. */
-async function dispatchCrawling(task: CrawlTask, run: Run, beforeSend = () => {}): Promise<CrawlResult> {
+async function dispatchCrawling(
+  task: CrawlTask,
+  run: Run,
+  beforeSend = async () => {},
+): Promise<CrawlResult> {
   const { signal } = run.stop
   if (run.engine === 'scripts') {
     const { scriptClaimId, ...given } = task as Partial<ClaimTask> & CrawlTask

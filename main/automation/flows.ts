@@ -6,8 +6,8 @@ export interface FlowRun {
   signal: AbortSignal
   /** Reports progress to the page. Never throws. */
   progress(event: CrawlProgress): void
-  /** A claim calls it right before it presses the send button. If it throws, the claim must not be sent. */
-  beforeSend(): void
+  /** A claim calls it right before it presses the send button. If it rejects, the claim must not be sent. */
+  beforeSend(): Promise<void>
 }
 
 /** One of the program's own automations. Its module is loaded with the first task. */

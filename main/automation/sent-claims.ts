@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { isClaimTask, type CrawlTask, type SentClaim } from '@bridge'
 import { userData } from '../paths'
+import { moveFile } from '../platform/move-file'
 import { firstGiven } from './common/task-fields'
 
 const RETENTION_MS = 60 * 24 * 3600 * 1000
@@ -26,8 +27,11 @@ export const isSameClaim = (one: ClaimKey, other: ClaimKey) =>
 
 const file = () => join(userData(), 'nhis-pw', 'sent-claims.json')
 
+/** The last list, which is newer than the file while another program holds that. */
+let latest: SentClaim[] | undefined
+
 /** Throws if the file exists but is unreadable: it may list the claim that is about to be sent. */
-function read(): SentClaim[] {
+function readFile(): SentClaim[] {
   let text
   try {
     text = readFileSync(file(), 'utf8')
@@ -37,13 +41,23 @@ function read(): SentClaim[] {
   }
   const { claims } = JSON.parse(text) as { claims: SentClaim[] | object }
   // Earlier versions stored an object that can't be converted.
-  return Array.isArray(claims) ? claims.filter(({ sentAt }) => Date.now() - sentAt < RETENTION_MS) : []
+  return Array.isArray(claims) ? claims : []
 }
 
-function write(claims: SentClaim[]) {
-  mkdirSync(dirname(file()), { recursive: true, mode: 0o700 })
-  writeFileSync(file() + '.new', JSON.stringify({ claims }), { mode: 0o600, flush: true })
-  renameSync(file() + '.new', file())
+const read = () => (latest ??= readFile()).filter(({ sentAt }) => Date.now() - sentAt < RETENTION_MS)
+
+let writing: Promise<void> = Promise.resolve()
+
+/** Rejects if the file can't be written. The list is valid all the same, and the next change writes it. */
+function write(claims: SentClaim[]): Promise<void> {
+  latest = claims
+  const written = writing.then(async () => {
+    mkdirSync(dirname(file()), { recursive: true, mode: 0o700 })
+    writeFileSync(file() + '.new', JSON.stringify({ claims: latest }), { mode: 0o600, flush: true })
+    await moveFile(file() + '.new', file())
+  })
+  writing = written.catch(() => {})
+  return written
 }
 
 export const sentClaims = (companyKey: string | number): SentClaim[] =>
@@ -57,11 +71,11 @@ export const findSentClaim = (key: ClaimKey) => read().findLast((claim) => isSam
 /** Called before the claim is sent, and again when the insurer has confirmed it. */
 export function recordSentClaim(key: ClaimKey, confirmed: boolean) {
   const others = read().filter((claim) => !isSameClaim(claim, key))
-  write([...others, { ...key, sentAt: Date.now(), confirmed }])
+  return write([...others, { ...key, sentAt: Date.now(), confirmed }])
 }
 
 /** Called when the insurer certainly did not accept the claim. Restores the earlier record. */
 export function restoreSentClaim(key: ClaimKey, earlier?: SentClaim) {
   const others = read().filter((claim) => !isSameClaim(claim, key))
-  write(earlier ? [...others, earlier] : others)
+  return write(earlier ? [...others, earlier] : others)
 }

@@ -38,7 +38,7 @@ interface PressOptions {
   timeout?: number
   clickCount?: number
   /** Called right before the click, once the element can be clicked. */
-  before?(): void
+  before?(): Promise<void>
 }
 
 /** Clicks like a user, once nothing covers the element and the portal is idle. */
@@ -49,10 +49,14 @@ export async function press(
   const page = locator.page()
   const look = async () =>
     !activityOf(page).isWaiting && locator.evaluate(clickablePoint, undefined, { timeout })
-  const middle = await waitForOptional(page, look, { limit: timeout, quiet: 300 })
+  let middle = await waitForOptional(page, look, { limit: timeout, quiet: 300 })
   // Some elements are always covered by their own decoration. The automation library can click these.
   if (!middle) await locator.click({ timeout, trial: true })
-  before?.()
+  if (before) {
+    await before()
+    // Meanwhile something may have covered the element.
+    middle &&= (await look()) || null
+  }
   if (middle) await page.mouse.click(middle.x, middle.y, { clickCount })
   else await locator.click({ timeout, clickCount })
 }

@@ -33,7 +33,7 @@ function start(flow: Flow, task: Partial<CrawlTask>) {
   const stop = new AbortController()
   const result = flow.run(
     { type: 'test', ...task },
-    { signal: stop.signal, progress: (event) => events.push(event), beforeSend: () => {} },
+    { signal: stop.signal, progress: (event) => events.push(event), beforeSend: async () => {} },
   )
   return { result, events, stop }
 }

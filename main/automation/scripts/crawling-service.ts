@@ -34,8 +34,8 @@ interface ScriptRun {
   signal?: AbortSignal
   /** Called if another run of the same category must end first. */
   onWait?(): void
-  /** Called right before the script starts. If it throws, the run ends. */
-  onStart?(): void
+  /** Called right before the script starts. If it rejects, the run ends. */
+  onStart?(): Promise<void>
 }
 
 async function withTimeout<T>(limit: number, work: Promise<T>): Promise<T> {
@@ -166,7 +166,7 @@ export class CrawlingService {
         await this.endRun(category, instance)
         return stoppedResult()
       }
-      onStart?.()
+      await onStart?.()
       return runner.executeCrawling(type, task, options)
     }
     try {
