@@ -92,7 +92,7 @@ test.each<Case>([
   [
     'sensors only',
     'diabetes',
-    { continuous_glucose: 1 },
+    { continuous_glucose: true },
     [SENSORS, NEEDLES, PRESSURE_MONITOR],
     [['덱스콤 G7', 9, 98_000]],
   ],
@@ -132,6 +132,6 @@ test.each<Case>([
 
 test('lines that no claim contains', () => {
   const lines = [SENSORS, NEEDLES, PRESSURE_MONITOR]
-  expect(unclaimedLines('diabetes', [{ continuous_glucose: 1 }], lines)).toEqual([NEEDLES, PRESSURE_MONITOR])
-  expect(unclaimedLines('diabetes', [{ continuous_glucose: 1 }, {}], lines)).toEqual([PRESSURE_MONITOR])
+  expect(unclaimedLines('diabetes', [{ continuous_glucose: true }], lines)).toEqual([NEEDLES, PRESSURE_MONITOR])
+  expect(unclaimedLines('diabetes', [{ continuous_glucose: true }, {}], lines)).toEqual([PRESSURE_MONITOR])
 })
