@@ -1,4 +1,5 @@
 import type { OrderFlags } from '@bridge/server'
+import type { ClaimKind } from '@/claims'
 
 export type OrderKind = 'oxygen' | 'diabetes' | 'assistance' | 'rental' | 'normal'
 
@@ -27,5 +28,5 @@ export function orderKind(order: OrderFlags): OrderKind {
 }
 
 /** Whether the insurer pays a share. */
-export const isClaimKind = (kind: OrderKind): boolean =>
+export const isClaimKind = (kind: OrderKind): kind is ClaimKind =>
   kind === 'oxygen' || kind === 'diabetes' || kind === 'assistance'

@@ -1,7 +1,11 @@
 import { shallowReactive } from 'vue'
-import { $dialog, $toast, openScreen } from '@/core'
+import { unclaimedLines } from '@/claims'
+import { $dialog, $toast, openScreen, showFailure } from '@/core'
+import type { OrderLine } from '@/core/order/line'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
+import { isClaimKind } from '../../shared/order-kind'
 import { toSentLines } from '../../shared/sent-lines'
+import { readClaims } from '../claim/useClaim'
 import type { StoredOrderState } from './stored-order'
 
 /** Props for screens that make documents of the order. The finished PDF is stored with the order. */
@@ -15,6 +19,13 @@ export const documentProps = (order: StoredOrderState) => ({
 
 const serializeLines = (lines: StoredOrderState['lines']) => JSON.stringify(toSentLines(lines, 'stored'))
 
+/** The order's lines without those that belong on the documents of its claims. */
+export async function linesToInvoice({ id, kind, lines }: StoredOrderState): Promise<readonly OrderLine[]> {
+  if (!isClaimKind(kind)) return lines
+  const claims = await readClaims(kind, id)
+  return claims.length ? unclaimedLines(kind, claims, lines) : lines
+}
+
 /** Opens the order's tax documents. They must match the stored lines, so unsaved lines are saved first. */
 export async function openOrderDocuments(order: StoredOrderState): Promise<void> {
   if (serializeLines(order.lines) !== serializeLines(order.storedLines)) {
@@ -27,7 +38,13 @@ export async function openOrderDocuments(order: StoredOrderState): Promise<void>
     })
     if (answer !== 'ok' || !(await order.save())) return
   }
-  await openScreen('order-documents', documentProps(order))
+  let lines
+  try {
+    lines = await linesToInvoice(order)
+  } catch (error) {
+    return showFailure(error, '청구 정보를 불러오지 못했습니다.')
+  }
+  await openScreen('order-documents', { ...documentProps(order), lines })
 }
 
 /** Opens a text message or fax to the customer. The order's documents can be attached. */

@@ -6,7 +6,7 @@ import { openedScreens, registerScreens } from '@/core/dialogs/screens'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { isCollected, setQuantity, type OrderLine } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
-import { openMessage, openOrderDocuments } from './open-documents'
+import { linesToInvoice, openMessage, openOrderDocuments } from './open-documents'
 import { createOrder, type OrderEvents, type StoredOrderState } from './stored-order'
 
 const line = (fields: object = {}) =>
@@ -96,6 +96,16 @@ test('an unsaved quantity is not invoiced', async () => {
   void openOrderDocuments(order)
   await vi.waitFor(() => expect(openedScreens).toHaveLength(1))
   expect([question.mock.calls.length, sent[0].products]).toMatchObject([2, [{ quantity: 3 }]])
+})
+
+test.each([
+  ['without claims, all lines', [], ['펜니들', '혈압계']],
+  ['with a claim, only lines that it does not contain', [{ num: 3 }], ['혈압계']],
+])('the documents of an order propose %s', async (_, claims, names) => {
+  products = [line({ name0: '당뇨용품', name3: '펜니들' }), line({ name0: '기타용품', name3: '혈압계' })]
+  const order = { ...(await open()), kind: 'diabetes' } as StoredOrderState
+  fakeServer({ 'GET /diabetesClaimData/:orderId': () => ({ data: claims }) })
+  expect((await linesToInvoice(order)).map(({ item }) => item.name)).toEqual(names)
 })
 
 test('edits that a simultaneous save of a colleague has undone are offered once more', async () => {
