@@ -49,6 +49,7 @@ declare module '@/core/dialogs/screens' {
       initialOxygenCategory?: string
       onProductDetail: (...picked: ProductPickerEvents['productDetail']) => unknown
       onUpdateProduct?: (...picked: ProductPickerEvents['updateProduct']) => unknown
+      onScan?: (...scanned: ProductPickerEvents['scan']) => unknown
     }) => void
     'catalog-item': (props: { item: CatalogItem }) => void
   }

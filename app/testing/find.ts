@@ -8,20 +8,22 @@ export const findIn = (page: Page) => ({
   row: (text: string | RegExp) => page.getByRole('row').filter({ hasText: text }),
   notice: (text: string | RegExp) => page.locator('[data-sonner-toast]', { hasText: text }).last(),
   /**
-   * Types like a barcode scanner: as events, since a busy machine takes real keys too slowly. Enter clicks the focused
-   * button unless prevented.
+   * Types like a barcode scanner, with 8 ms between the keys' own times: Playwright's keys are too slow on a busy machine.
+   * `end`: the key after the code, or "" for a scanner without one.
    */
-  scan: (code: string) =>
-    page.evaluate(
-      (keys) => {
-        for (const key of keys) {
-          const target = document.activeElement as HTMLElement
-          const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-          if (!target.dispatchEvent(press)) continue
-          if (key === 'Enter' && target.matches('button')) target.click()
-          if (key !== 'Enter' && target.matches('input')) (target as HTMLInputElement).value += key
-        }
-      },
-      [...code, 'Enter'],
-    ),
+  async scan(code: string, end = 'Enter') {
+    const keyboard = await page.context().newCDPSession(page)
+    let timestamp = Date.now() / 1000
+    const sent = [...code, end].filter(Boolean).flatMap((key) => {
+      const text = key === 'Enter' ? '\r' : key
+      const windowsVirtualKeyCode = text.toUpperCase().charCodeAt(0)
+      const event = { key, windowsVirtualKeyCode, timestamp: (timestamp += 0.008) }
+      return [
+        keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', text, ...event }),
+        keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event }),
+      ]
+    })
+    await Promise.all(sent)
+    await keyboard.detach()
+  },
 })

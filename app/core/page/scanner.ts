@@ -1,79 +1,91 @@
-/** Barcode scanners type like a keyboard, only much faster. One detector listens for the whole page. */
+/**
+ * A barcode scanner types like a keyboard, only much faster, and ends with Enter. A scan presses nothing. It replaces the text
+ * of a search box or of a field marked `data-takes-scans`; otherwise the page or window on top can take it.
+ */
 
 // Registers its listener first: it notes what a request follows from, also for scans.
-import '../http/operation'
+import { currentOperation, type Operation } from '../http/operation'
+import { nextTick, onActivated, onBeforeUnmount, onDeactivated, onMounted } from 'vue'
+import { dialogRequests } from '../dialogs/dialog'
+import { openFrames, type Layer } from '../dialogs/layers'
 
-export interface ScannerSettings {
-  /** Shortest code that counts as a scan. */
-  minLength?: number
-  /** Longest average time per character, in milliseconds. */
-  maxMsPerCharacter?: number
-  /** Pause in milliseconds that ends a scan without an end key. */
-  quietMs?: number
-  endKeys?: string[]
-  /** Withhold the keys of a run from the page. */
-  swallowKeys?: boolean
-  /**
-   * Also detect scans typed into a field, and restore the field's value. Fields marked `data-takes-scans` keep the
-   * scan.
-   */
-  inFields?: boolean
-  /** False pauses the listener, for instance while another window covers it. */
-  isActive?: () => boolean
-  onScan: (code: string) => void
-  onReject?: (reason: ScanFault) => void
+interface Listener {
+  /** Undefined for a page, null while it is being opened. */
+  window: Layer | undefined | null
+  onScan: (code: string) => unknown
+  accepts: (code: string) => boolean
+}
+const listeners = new Set<Listener>()
+
+/** Gives scans to the calling page or window while it is on top. Fields keep their text, unless it doesn't accept the code. */
+export function takeScans(onScan: Listener['onScan'], accepts: Listener['accepts'] = () => true) {
+  const listener: Listener = { window: null, onScan, accepts }
+  const start = () => void listeners.add(listener)
+  const stop = () => void listeners.delete(listener)
+  onMounted(async () => {
+    start()
+    // The windows of the previous page are still open.
+    await nextTick()
+    listener.window = openFrames().findLast(({ kind }) => kind === 'frame')
+  })
+  onActivated(start)
+  onDeactivated(stop)
+  onBeforeUnmount(stop)
 }
 
-type ScanFault = 'too-short' | 'too-slow'
+const scans = new WeakSet<Operation>()
 
-/** Null if the keys are a scan, else the reason why not. */
-export function judgeRun(
-  length: number,
-  tookMs: number,
-  limits: { minLength: number; maxMsPerCharacter: number },
-): ScanFault | null {
-  if (length < limits.minLength) return 'too-short'
-  return tookMs / length > limits.maxMsPerCharacter ? 'too-slow' : null
+/** A message that a scan has opened covers nothing: the next article may be scanned under it. */
+function topWindow(): Layer | undefined {
+  const last = dialogRequests.findLastIndex(({ operation }) => !operation || !scans.has(operation))
+  return openFrames().at(last - dialogRequests.length)
 }
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
-const isTextField = (target: EventTarget | null): target is TextField =>
-  target instanceof HTMLTextAreaElement ||
-  (target instanceof HTMLInputElement &&
-    !['button', 'checkbox', 'radio', 'submit', 'reset', 'file', 'range', 'color'].includes(target.type))
-
-const isEditable = (target: EventTarget | null) =>
-  isTextField(target) ||
-  target instanceof HTMLSelectElement ||
-  (target instanceof HTMLElement && target.isContentEditable)
+type Field = TextField | HTMLSelectElement
+const NO_TEXT = ['button', 'checkbox', 'radio', 'submit', 'reset', 'file', 'range', 'color']
+const isField = (target: Element): target is Field =>
+  target.matches('select, textarea') || (target.matches('input') && !NO_TEXT.includes((target as Field).type))
+const isEditable = (target: Element) => isField(target) || (target as HTMLElement).isContentEditable
+/** Numbers and dates are no texts. */
+const isText = (field: Field) => field.matches(':not(select, [inputmode=numeric], [inputmode=decimal])')
 
 /** Longest time between two characters of a scanner. Fast typists need twice as long. */
-const MAX_SCANNER_GAP_MS = 50
-/** Pause that ends a scan without an end key. */
-const QUIET_MS = 100
-/** Longest pause within a scan, on a busy machine. */
-const MAX_PAUSE_MS = 300
-const MIN_SCAN_LENGTH = 6
-/** On buttons and rows nobody types, so that short codes are recognised, too. */
+const SCANNER_GAP_MS = 50
+/** Ends a burst of keys, also without Enter. */
+const PAUSE_MS = 100
+const MIN_LENGTH = 6
+/** On buttons and rows nobody types, so that short codes press nothing, either. */
 const MIN_LENGTH_ON_BUTTONS = 3
-/** Amounts have fewer digits than the shortest product code. */
-const MIN_LENGTH_IN_AMOUNTS = 8
 
-/** Characters typed without a pause. `quick`: how many of them came at a scanner's speed. */
+/** Characters typed without a pause. */
 interface Burst {
-  code: string
+  characters: string[]
+  /** How many of them came at a scanner's speed. */
   quick: number
-  target: EventTarget | null
-  /** The field's value before. */
-  held: string
+  /** Where it began. A window may open within a scan. */
+  target: Element
+  /** The fields before it. */
+  held: Map<Field, { value: string; start: number | null; end: number | null }>
+  /** What the page does unless it is a scan. */
+  typed?: () => void
 }
-let burst: Burst | null = null
+let burst: Burst | undefined
 let lastTyped = -Infinity
-/** The Enter of the latest scan. */
-let scanEnd: KeyboardEvent | undefined
+/** The key that ends a Hangul syllable arrives twice, first as "Process". */
+let processed = ''
+let timer: ReturnType<typeof setTimeout> | undefined
 
-/** Whether a scanner sent this Enter, as the end of a code. */
-export const endsScan = (event: KeyboardEvent) => event === scanEnd
+/** A busy page may delay some keys. */
+const isScan = ({ characters, quick, target }: Burst) =>
+  characters.length >= (isEditable(target) ? MIN_LENGTH : MIN_LENGTH_ON_BUTTONS) &&
+  quick >= 0.7 * (characters.length - 1)
+
+/** Runs `act` once the current keys are known to be typed by hand, for lists that choose by their first letter. */
+export function unlessScanned(act: () => void) {
+  if (burst) burst.typed = act
+  else act()
+}
 
 /** The typed character. In Hangul mode a scanner's letters arrive as jamo, so they are read from `code`. */
 function characterOf({ key, code, shiftKey }: KeyboardEvent): string {
@@ -84,40 +96,63 @@ function characterOf({ key, code, shiftKey }: KeyboardEvent): string {
   return digit || (shiftKey ? letter : letter.toLowerCase())
 }
 
-/** "Process" is a key of an input method. */
-const isCharacter = ({ key, code }: KeyboardEvent) =>
-  key.length === 1 || (key === 'Process' && code !== 'Enter')
-
-/** Also inside a shadow root, whose host is the event's own target here. */
-const targetOf = (event: Event) => event.composedPath()[0]
-
-/** Follows the typed characters and recognises the Enter of a scan. */
-function followTyping(event: KeyboardEvent): Burst | null {
-  const { key, timeStamp } = event
-  const target = targetOf(event)
-  const pause = timeStamp - lastTyped
-  if (isCharacter(event)) {
-    lastTyped = timeStamp
-    if (!burst || pause > MAX_PAUSE_MS) burst = { code: '', quick: 0, target: null, held: '' }
-    else if (pause <= MAX_SCANNER_GAP_MS && !event.repeat) burst.quick++
-    // A window may open within a scan.
-    if (burst.target !== target) Object.assign(burst, { target, held: (target as TextField).value })
-    burst.code += characterOf(event)
-    return null
+function follow({ key, code, repeat, timeStamp }: KeyboardEvent, character: string, target: Element) {
+  const gap = timeStamp - lastTyped
+  lastTyped = timeStamp
+  if (gap > PAUSE_MS) endBurst()
+  burst ??= { characters: [], quick: 0, target, held: new Map() }
+  if (isField(target) && !burst.held.has(target)) {
+    const { value, selectionStart: start = null, selectionEnd: end = null } = target as TextField
+    burst.held.set(target, { value, start, end })
   }
-  // During Hangul composition the first Enter only ends the syllable.
-  if (key !== 'Enter' || event.isComposing) return null
-  const scan = burst
-  burst = null
-  if (!scan || pause > MAX_PAUSE_MS || !isScan(scan)) return null
-  scanEnd = event
-  return scan
+  if (code && processed === code && key !== 'Process') burst.characters.pop()
+  else if (burst.characters.length && gap <= SCANNER_GAP_MS && !repeat) burst.quick++
+  processed = key === 'Process' ? code : ''
+  burst.characters.push(character)
+  clearTimeout(timer)
+  timer = setTimeout(onPause, PAUSE_MS)
 }
 
-function isScan({ code, quick, target }: Burst) {
-  const length = isEditable(target) ? MIN_SCAN_LENGTH : MIN_LENGTH_ON_BUTTONS
-  // A busy page may delay some keys.
-  return code.length >= length && quick >= 0.7 * (code.length - 1)
+/** Some scanners send no Enter. */
+function onPause() {
+  if (!burst || !isScan(burst)) return endBurst()
+  const enter = { key: 'Enter', bubbles: true, cancelable: true, composed: true }
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', enter))
+}
+
+function endBurst() {
+  const typed = burst?.typed
+  burst = undefined
+  typed?.()
+}
+
+function write(field: Field, value: string) {
+  if (field.value === value) return
+  field.value = value
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+/** False if its Enter may go on: it starts a search, and moves on in typed columns. */
+function take({ characters, target, held }: Burst): boolean {
+  const code = characters.join('')
+  const isSearch = target.matches('[role=searchbox]')
+  const isTaken = isSearch || target.closest('[data-takes-scans]') !== null
+  const window = topWindow()
+  const listener =
+    isTaken || code.length < MIN_LENGTH
+      ? undefined
+      : [...listeners].findLast((one) => one.window === window && one.accepts(code))
+  for (const [field, { value, start, end }] of held) {
+    if (isTaken && field === target) write(field, code)
+    else if (listener || !isText(field)) {
+      write(field, value)
+      if (start !== null) (field as TextField).setSelectionRange(start, end)
+    }
+  }
+  const operation = currentOperation()
+  if (operation) scans.add(operation)
+  listener?.onScan(code)
+  return !isSearch && (listener !== undefined || !target.closest('td[data-typed]'))
 }
 
 let isEnterWithheld = false
@@ -126,146 +161,42 @@ function withhold(event: KeyboardEvent) {
   event.stopImmediatePropagation()
   isEnterWithheld = event.key === 'Enter'
 }
+
+function onKeydown(event: KeyboardEvent) {
+  isEnterWithheld = false
+  // Also inside a shadow root, whose host is the event's own target here.
+  const target = event.composedPath()[0]
+  const isModified = event.ctrlKey || event.altKey || event.metaKey || /^(Shift|CapsLock)$/.test(event.key)
+  if (isModified || !(target instanceof Element) || target.matches('[type=password]')) return
+  const character = characterOf(event)
+  if (character) {
+    follow(event, character, target)
+    if (burst!.quick && !isEditable(target)) withhold(event)
+    return
+  }
+  // During Hangul composition the first Enter only ends the syllable.
+  if (event.key === 'Process' || event.isComposing) return
+  const scan = event.key === 'Enter' && burst && isScan(burst) ? burst : undefined
+  if (scan) scan.typed = undefined
+  endBurst()
+  if (scan && (take(scan) || scan.target !== target)) withhold(event)
+}
+
 /** Fields that wait for the end of a Hangul syllable take Enter when it is released. */
 function onKeyup(event: KeyboardEvent) {
   if (event.key === 'Enter' && isEnterWithheld) event.stopImmediatePropagation()
 }
 
-function write(field: TextField | HTMLSelectElement, text: string) {
-  if (field.value === text) return
-  field.value = text
-  field.dispatchEvent(new Event(isTextField(field) ? 'input' : 'change', { bubbles: true }))
-}
-
-/** The list in which characters are typed. `known`: its value as far as the page knows. */
-let typing: { list: HTMLSelectElement; known: string; chosen: string } | null = null
-
-/**
- * The browser selects an option at the first character. Some lists save or load on each change, so the page learns of it
- * only once it is no scan.
- */
+/** The browser selects an option at the first character. Some lists save or load on each change. */
 function onListChange(event: Event) {
-  if (!typing || event.target !== typing.list) return
-  typing.chosen = typing.list.value
+  const list = event.target as HTMLSelectElement
+  if (!list.matches('select') || !burst?.held.has(list)) return
   event.stopImmediatePropagation()
+  burst.typed = () => list.dispatchEvent(new Event('change', { bubbles: true }))
 }
 
-function endTyping() {
-  if (!typing) return
-  const { list, known, chosen } = typing
-  typing = null
-  list.value = known
-  write(list, burst && isScan(burst) ? burst.held : chosen)
-}
-
-/** Only the last entry is active; null settings pause scanning. Removing it activates the one before. */
-const attached: { settings: Required<ScannerSettings> | null }[] = []
-function activeSettings() {
-  const settings = attached.at(-1)?.settings
-  return settings?.isActive() ? settings : null
-}
-let fieldTimer: ReturnType<typeof setTimeout> | undefined
-let run = ''
-let startedAt = 0
-let lastAt = 0
-let timer: ReturnType<typeof setTimeout> | undefined
-
-function finish() {
-  clearTimeout(timer)
-  const settings = activeSettings()
-  const code = run
-  run = ''
-  if (!settings || !code) return
-  const fault = judgeRun(code.length, lastAt - startedAt, settings)
-  if (fault) settings.onReject(fault)
-  else settings.onScan(code)
-}
-
-/** Collects keys for the listener while no field has the focus. */
-function collect(event: KeyboardEvent, settings: Required<ScannerSettings>) {
-  const ends = settings.endKeys.includes(event.key)
-  const character = ends ? '' : characterOf(event)
-  // Enter and the space bar press the focused button, unless a scan is in progress.
-  if (!run && (ends || character === ' ')) return
-  if (!ends && !character) return
-  if (settings.swallowKeys) withhold(event)
-  if (ends) return finish()
-  lastAt = event.timeStamp
-  if (!run) startedAt = lastAt
-  run += character
-  clearTimeout(timer)
-  timer = setTimeout(finish, settings.quietMs)
-}
-
-/**
- * A scan replaces the text of search boxes and barcode fields, and is added to that of other text fields. It changes no
- * amount and no list, and presses nothing.
- */
-function onKeydown(event: KeyboardEvent) {
-  isEnterWithheld = false
-  if (event.ctrlKey || event.altKey || event.metaKey) return
-  const field = targetOf(event) as TextField | HTMLSelectElement
-  if (field !== typing?.list || !isCharacter(event)) endTyping()
-  const scan = followTyping(event)
-  const settings = activeSettings()
-  if (!isEditable(field)) {
-    if (settings) collect(event, settings)
-    const continuesScan = isCharacter(event) && burst?.quick && burst.code.trim()
-    if (scan || continuesScan) withhold(event)
-    return
-  }
-  if (field.isContentEditable) return
-  const takesScans = field.closest('[data-takes-scans]')
-  const isReplaced = takesScans || field.role === 'searchbox'
-  clearTimeout(fieldTimer)
-  if (field instanceof HTMLSelectElement && isCharacter(event)) {
-    typing ??= { list: field, known: field.value, chosen: field.value }
-    fieldTimer = setTimeout(endTyping, QUIET_MS)
-    return
-  }
-  // Some scanners send no Enter.
-  if (burst && isReplaced && isScan(burst)) fieldTimer = setTimeout(write, QUIET_MS, field, burst.code)
-  if (!scan) return
-  const isHeard = settings?.inFields && !takesScans && scan.code.length >= settings.minLength
-  const isAmount = field.closest('[data-amount]') && scan.code.length >= MIN_LENGTH_IN_AMOUNTS
-  if (isHeard || isAmount || field instanceof HTMLSelectElement) {
-    withhold(event)
-    write(field, scan.held)
-    if (isHeard) settings.onScan(scan.code)
-  } else if (isReplaced) write(field, scan.code)
-}
 if (typeof document !== 'undefined') {
   addEventListener('keydown', onKeydown, true)
   addEventListener('keyup', onKeyup, true)
   addEventListener('change', onListChange, true)
-}
-
-function push(settings: Required<ScannerSettings> | null): () => void {
-  const entry = { settings }
-  attached.push(entry)
-  run = ''
-  return () => {
-    const index = attached.indexOf(entry)
-    if (index < 0) return
-    attached.splice(index, 1)
-    run = ''
-  }
-}
-
-/** `attach` and `pause` return a function that undoes them; calling it twice is safe. */
-export const barcodeScannerDetector = {
-  attach: (settings: ScannerSettings): (() => void) =>
-    push({
-      minLength: MIN_SCAN_LENGTH,
-      maxMsPerCharacter: 50,
-      quietMs: QUIET_MS,
-      endKeys: ['Enter'],
-      swallowKeys: false,
-      inFields: false,
-      isActive: () => true,
-      onReject: () => {},
-      ...settings,
-    }),
-  /** Ignores scans, for instance while a dialog is open. */
-  pause: (): (() => void) => push(null),
 }

@@ -115,6 +115,30 @@ test('a scan adds a line and changes no typed text', async () => {
   await search.waitFor({ state: 'detached' })
   await scan('8800000000028')
   await expect.poll(() => field('수량').inputValue()).toBe('3')
+
+  // The message about a rented device is one that a scan has opened.
+  await scan('OXY-H-0001')
+  await dialog('거래 유형 혼합 불가').waitFor()
+  await scan('8800000000028')
+  await expect.poll(() => field('수량').inputValue()).toBe('4')
+  await dialog('거래 유형 혼합 불가').getByText('확인').click()
+
+  // The product picker: only after a pick, and not in its search box.
+  await button('품목추가').click()
+  const picker = dialog('품목 선택')
+  const item = picker.getByRole('row').filter({ hasText: '혈당측정검사지' }).last()
+  await item.waitFor()
+  await picker.focus()
+  await scan('8800000000028')
+  await item.click()
+  await notice('품목이 추가되었습니다').waitFor()
+  await scan('8800000000028')
+  await expect.poll(() => field('수량').first().inputValue()).toBe('5')
+  await picker.getByRole('searchbox').focus()
+  await scan('8800000000028')
+  await expect.poll(() => picker.getByRole('searchbox').inputValue()).toBe('8800000000028')
+  await item.waitFor({ state: 'detached' })
+  expect(await field('수량').first().inputValue()).toBe('5')
 })
 
 test('input survives Escape, the end of the session and a restart', async () => {

@@ -1,5 +1,5 @@
 import { inject, provide, reactive, watch, type InjectionKey } from 'vue'
-import { $dialog, $globalState, isDemoAccount, openScreen, todayInKorea } from '@/core'
+import { $dialog, $globalState, isDemoAccount, takeScans, todayInKorea } from '@/core'
 import type { OrderCopyHandoff } from './copied-order'
 import { useDiabetes } from './diabetes/useDiabetes'
 import { blankDraft, moveProposedDays, type OrderDraft } from './order-draft'
@@ -8,7 +8,6 @@ import { useClaimCopy } from './useClaimCopy'
 import { useCustomer } from './useCustomer'
 import { useMemo } from './useMemo'
 import { useOrderLines } from './useOrderLines'
-import { useScanner } from './useScanner'
 import { useSubmission } from './useSubmission'
 
 /**
@@ -28,11 +27,13 @@ export function createOrderForm(options: {
   moveProposedDays(draft, todayInKorea())
 
   const lines = useOrderLines(draft, () => submission.saving.value !== null)
-  const scanner = useScanner(lines.handleScan)
+  /** The switch "스캔 ON". */
+  const scanner = reactive({ isOn: false })
+  takeScans(lines.handleScan, () => scanner.isOn)
   const customer = useCustomer(draft)
   const claims = useClaimCopy(draft, lines)
   const memo = useMemo(draft)
-  const diabetes = useDiabetes({ draft, lines, customer, scanner })
+  const diabetes = useDiabetes({ draft, lines, customer })
   const kept = useKeptDraft(draft)
   const submission = useSubmission({
     draft,
@@ -45,17 +46,6 @@ export function createOrderForm(options: {
     onStored: options.onStored,
     onSaved: options.onSaved,
   })
-
-  let covers = 0
-  /** Opens a screen over the form, and pauses the form's scanner until it closes. */
-  const openOver: typeof openScreen = async (name, ...props) => {
-    if (!covers++) scanner.disableBarcodeScanner()
-    const answer = await openScreen(name, ...props)
-    if (!--covers) scanner.enableBarcodeScanner()
-    return answer
-  }
-  // After a pick, the form receives scans again, even while the picker stays open.
-  lines.onLineAdded(scanner.enableBarcodeScanner)
 
   watch(
     () => client.orderdate,
@@ -76,14 +66,13 @@ export function createOrderForm(options: {
   return {
     draft,
     lines: reactive(lines),
-    scanner: reactive(scanner),
+    scanner,
     customer: reactive(customer),
     claims: reactive(claims),
     memo: reactive(memo),
     diabetes,
     submission: reactive(submission),
     kept,
-    openOver,
     isTestUser: isDemoAccount(),
   }
 }

@@ -2,8 +2,8 @@ import type { DiabetesClaim, StoredLine } from '@bridge/server'
 import type { OrderLine } from '@/core/order/line'
 
 /**
- * Props and events of the three pickers. Each is reset at every opening and pauses the barcode scanner. A pick closes it,
- * except for products, of which several can be picked.
+ * Props and events of the three pickers. Each is reset at every opening. A pick closes it, except for products, of which
+ * several can be picked.
  *
  *     const client = await openScreen('client-picker')
  *     void openScreen('institution-picker', { multiSelect: true, onCompanyMultiDetail: add })
@@ -112,4 +112,6 @@ export interface ProductPickerEvents {
   productDetail: [line: OrderLine]
   /** A line of `existingProducts` whose quantity has been raised. */
   updateProduct: [line: OrderLine]
+  /** A scan after the first pick. */
+  scan: [code: string]
 }

@@ -5,7 +5,7 @@ import type { TestServer } from '../../../server/testing/server'
 import { startPage } from '@/testing/start-page'
 
 /** The pickers, with the mock server. */
-const { page, server, button, dialog, notice, scan } = await startPage({ records: fillPickers })
+const { page, server, button, dialog, notice } = await startPage({ records: fillPickers })
 
 async function fillPickers(server: TestServer) {
   const scope = server.as()
@@ -174,25 +174,6 @@ test('categories that could not be read show an error and can be loaded again', 
   await failure.waitFor()
   await button('다시 시도').click()
   await failure.waitFor({ state: 'detached' })
-})
-
-test('a picker pauses the scanner until it is closed', async () => {
-  await (
-    await core()
-  ).evaluate(({ barcodeScannerDetector }) => {
-    const scans: string[] = ((window as any).scans = [])
-    barcodeScannerDetector.attach({ onScan: (code: string) => scans.push(code) })
-  })
-  const leaveFields = () => page.evaluate(() => (document.activeElement as HTMLElement).blur())
-  await open('institution-picker')
-  await rows().first().waitFor()
-  await leaveFields()
-  await scan('8800000000011')
-  await page.keyboard.press('Escape')
-  await frame().waitFor({ state: 'detached' })
-  await leaveFields()
-  await scan('8800000000028')
-  await expect.poll(() => page.evaluate(() => (window as any).scans)).toEqual(['8800000000028'])
 })
 
 test('a product can be picked by keyboard: type, Enter, Down, Enter', async () => {

@@ -1,5 +1,3 @@
-import { endsScan } from '@/core'
-
 /**
  * Enter and Down move to the same column of the next row, Up to the previous one. After the last row of a dialog Enter
  * moves to the main button. An open list or calendar keeps its keys.
@@ -21,8 +19,7 @@ export function moveInColumn(event: KeyboardEvent) {
     (one) => one.querySelector<HTMLElement>(':is(input, button, select, textarea):not(:disabled)') ?? [],
   )
   let next = fields[fields.findIndex((one) => cell.contains(one)) + step]
-  // The next scan would press the button.
-  if (event.key === 'Enter' && !endsScan(event))
+  if (event.key === 'Enter')
     next ??= field.closest('[data-layer]')?.querySelector('button.primary:enabled') as HTMLElement
   next?.focus()
   if (next instanceof HTMLInputElement) next.select()

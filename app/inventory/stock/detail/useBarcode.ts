@@ -1,7 +1,6 @@
 import { computed, reactive, ref } from 'vue'
-import { $dialog, ask, refusalOf, showFailure, HttpError } from '@/core'
+import { $dialog, ask, refusalOf, showFailure, takeScans, HttpError } from '@/core'
 import { barcodeOf } from '../../catalogue/stock-item'
-import { takeScans } from '../../scans'
 import type { StoredItem } from './useItem'
 
 const silent = { silent: true }
@@ -64,12 +63,15 @@ export function useBarcode(item: StoredItem) {
     await $dialog.alert('success', '등록 완료', message || '바코드가 등록되었습니다.')
   }
 
-  takeScans(async (code) => {
-    if (!isListening.value || isBusy.value) return
-    isBusy.value = true
-    await handleScan(code).finally(() => (isBusy.value = false))
-    scanned.value = ''
-  }, 8)
+  takeScans(
+    async (code) => {
+      if (!isListening.value || isBusy.value) return
+      isBusy.value = true
+      await handleScan(code).finally(() => (isBusy.value = false))
+      scanned.value = ''
+    },
+    ({ length }) => length >= 8,
+  )
 
   async function deleteBarcode() {
     const bcode = current.value

@@ -1,18 +1,17 @@
 import type { CatalogItem, ListedItem } from '@bridge/server'
-import { computed, onActivated, onBeforeUnmount, onDeactivated, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import {
   $dialog,
   abortPrevious,
   afterPaint,
   ask,
-  barcodeScannerDetector,
   coalesce,
   desktop,
   onReactivated,
   openScreen,
   showFailure,
+  takeScans,
 } from '@/core'
-import { isCovered } from '@/core/dialogs/layers'
 import { useList, type List } from '@/shell/ui'
 import { fetchCategories, type ProductCategory } from '../../catalogue/categories/category-tree'
 import { isWebAddress } from '../../catalogue/purchase/purchase-lines'
@@ -163,19 +162,7 @@ export function useProductList() {
     return refresh()
   })
 
-  /** A scan searches for the item. Its Enter presses no button. */
-  let detach: (() => void) | undefined
-  onActivated(() => {
-    detach = barcodeScannerDetector.attach({
-      minLength: 8,
-      swallowKeys: true,
-      inFields: true,
-      isActive: () => !isCovered(),
-      onScan: (code) => void (shown.value.search = code),
-    })
-  })
-  onDeactivated(() => detach?.())
-  onBeforeUnmount(() => detach?.())
+  takeScans((code) => void (shown.value.search = code))
 
   async function openItem({ item }: StockRow) {
     const onItemUpdated = ({ imageUpdateTime }: { imageUpdateTime?: number }) => {

@@ -12,7 +12,6 @@ import type { DiabetesResults } from '../order-body'
 import { blankDraft, type OrderDraft } from '../order-draft'
 import type { Customer } from '../useCustomer'
 import type { OrderLines } from '../useOrderLines'
-import type { Scanner } from '../useScanner'
 import { readPrescription } from './prescription-reading'
 
 const doctorOf = (claim: DiabetesClaim) => ({
@@ -25,13 +24,8 @@ const doctorOf = (claim: DiabetesClaim) => ({
  * Diabetes support and claim data of the form. It is created with the form, so that it handles the first added line,
  * too. The panel that shows it loads with the first diabetes line.
  */
-export function useDiabetes(form: {
-  draft: OrderDraft
-  lines: OrderLines
-  customer: Customer
-  scanner: Scanner
-}) {
-  const { draft, lines, customer, scanner } = form
+export function useDiabetes(form: { draft: OrderDraft; lines: OrderLines; customer: Customer }) {
+  const { draft, lines, customer } = form
   const { diabetesCalc: calc, diabetesClaimInfo: info, store_products: products } = draft
 
   const support = useSupport({
@@ -76,7 +70,6 @@ export function useDiabetes(form: {
   async function analyzePrescription(file: File) {
     const patient = draft.lastClient
     const reading = await readPrescription(file)
-    scanner.enableBarcodeScanner()
     // Another client may have been picked meanwhile.
     if (!reading || draft.lastClient !== patient) return
     // Conditions first: their watchers overwrite fields of the claim.
