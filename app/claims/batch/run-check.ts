@@ -1,3 +1,6 @@
+import { todayInKorea } from '@/core'
+import { checkClaimConsistency, type ClaimValidationContext } from '../checks/consistency'
+import type { AnyClaim, ClaimKind } from '../kinds'
 import type { ClaimRunStep } from '../run/claim-task'
 
 /** A finding of the check before a run. The user can send claims despite errors. */
@@ -6,6 +9,8 @@ export interface AutomationIssue {
   /** The checked field, such as "환자명". */
   field: string
   message: string
+  /** The claim is not sent, even if the user continues with all. */
+  isBlocking?: boolean
 }
 
 /** A patient in the dialog. Boards pass their own rows. */
@@ -50,6 +55,30 @@ export function sortChecked<Patient extends CheckedPatient>(
   }
   return result
 }
+
+/** What speaks against sending a claim, as its order shows it. Only a registration can be blocked. */
+export const findIssues = (
+  kind: ClaimKind,
+  step: ClaimRunStep,
+  claim: AnyClaim,
+  context: ClaimValidationContext,
+): AutomationIssue[] =>
+  checkClaimConsistency(kind, claim, { today: todayInKorea(), ...context }).map(
+    ({ text, rejectCategory, blocksRun }) => {
+      const isBlocking = blocksRun && step === '청구등록'
+      const level = isBlocking ? 'error' : 'warning'
+      return { level, field: rejectCategory ?? '청구정보', message: text, isBlocking }
+    },
+  )
+
+/** Why a run doesn't send the claim; undefined if it does. */
+export function whyBlocked(...about: Parameters<typeof findIssues>): string | undefined {
+  const found = findIssues(...about).find(({ isBlocking }) => isBlocking)
+  return found && `${found.message}. 그래도 청구하려면 주문서에서 진행해주세요.`
+}
+
+export const isBlocked = (issues: readonly AutomationIssue[]): boolean =>
+  issues.some(({ isBlocking }) => isBlocking)
 
 /** These two fields belong to the order, not to the claim. */
 export const needsOrderEdit = (issues: readonly AutomationIssue[]): boolean =>

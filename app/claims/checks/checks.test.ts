@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { lineOfStored } from '@/core/order/line-sources'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { checkClaimConsistency, type ClaimValidationContext } from './consistency'
 import { guessDocumentType, missingDocuments } from './documents'
@@ -18,6 +19,16 @@ test.each<[ClaimKind, object, number, string]>([
   const missing = findMissingClaimFields(kind, claim(fields))
   expect([missing.length, missing[0]]).toEqual([count, first])
 })
+
+const device = (name2: string, barcode: string) =>
+  lineOfStored({ name1: '산소발생기', name2, selected_target: '대여', options: { bcode: [barcode] } })
+const goods = (num: number, name0: string, name1: string, name3: string, buyprice: number, quantity = 1) =>
+  lineOfStored({ b_product_id: num, name0, name1, name3, buyprice, quantity })
+const [HOME, PORTABLE] = [device('가정용', 'A '), device('휴대용', 'P')]
+const FILTERS = goods(7, '기타용품', '산소소모품', '필터', 30_000)
+const NEEDLES = goods(1_000_001, '당뇨용품', '인슐린주사기', '펜니들', 17_000, 3)
+const SENSORS = goods(1_000_002, '당뇨용품', '연속혈당측정용 전극', '리브레', 98_000, 2)
+const PRESSURE_MONITOR = goods(1_000_003, '기타용품', '측정기', '혈압계', 62_000)
 
 const home = (from: string, to: string, more = {}) => ({
   receipt_type: '가정용',
@@ -72,13 +83,116 @@ describe('consistency', () => {
       ['가정용 사용 종료일(2024-03-31)이 기기 회수일(2024-03-08) 이후입니다'],
     ],
     [
+      'no type that a later claim of the order corrects',
+      'oxygen',
+      home('2024-03-01', '2024-03-31', { patient_type: '일반' }),
+      {
+        eligibility: '차상위',
+        claimHistory: [claim({ num: 2, ...home('2024-04-01', '2024-04-30', { patient_type: '차상위' }) })],
+      },
+      [],
+    ],
+    [
+      'nothing for use that an earlier prescription covers',
+      'oxygen',
+      home('2024-03-10', '2024-04-09', { start_date: '2024-03-20', end_date: '2025-03-19' }),
+      { claimHistory: [claim({ num: 2, start_date: '2023-03-20', end_date: '2024-03-19' })] },
+      [],
+    ],
+    [
+      'use between two prescriptions',
+      'oxygen',
+      home('2024-03-10', '2024-04-09', { start_date: '2024-03-20', end_date: '2025-03-19' }),
+      { claimHistory: [claim({ num: 2, start_date: '2023-03-20', end_date: '2024-03-15' })] },
+      ['가정용 사용 시작일(2024-03-10)이 처방기간 시작(2024-03-20)보다 빠릅니다'],
+    ],
+    [
+      'a claim for days after the collection',
+      'oxygen',
+      home('2024-03-09', '2024-04-08'),
+      { returnedOn: { home: '2024-03-08' } },
+      ['기기 회수일(2024-03-08) 뒤의 기간만 청구하므로 삭제해야 하는 청구입니다'],
+    ],
+    [
+      'a cancelled order, a death and a hospital stay',
+      'oxygen',
+      home('2024-03-01', '2024-03-31'),
+      {
+        order: { is_canceled: true },
+        suspensions: [
+          {
+            num: 3,
+            action: '중지',
+            action_date: '2024-04-02',
+            category: '사망',
+            category_start_date: '2024-04-01',
+          },
+          { num: 2, action: '재개', action_date: '2024-03-20' },
+          {
+            num: 1,
+            action: '중지',
+            action_date: '2024-03-11',
+            category: '입원',
+            category_start_date: '2024-03-10',
+          },
+        ],
+      },
+      [
+        '취소된 주문서입니다',
+        '사망으로 중지된 환자입니다 (사망일 2024-04-01)',
+        '입원 기간(2024-03-10 ~ 03-20)이 가정용 사용기간에 들어 있습니다',
+      ],
+    ],
+    [
+      'a device that no claim covers, but no goods sold with it',
+      'oxygen',
+      home('2024-03-01', '2024-03-31'),
+      {
+        lines: [HOME, PORTABLE, FILTERS],
+        returnedGoods: [{ quantity: -1, product_name: '필터', b_product_id: 7 }],
+      },
+      ['휴대용 산소발생기(P)를 청구하는 이력이 없습니다'],
+    ],
+    [
+      'nothing if each device has its own claim',
+      'oxygen',
+      home('2024-03-01', '2024-03-31'),
+      { lines: [HOME, PORTABLE], claimHistory: [claim({ num: 2, receipt_type: '휴대용' })] },
+      [],
+    ],
+    [
+      'goods without a claim, and returned ones',
+      'diabetes',
+      { tax_invoice: 'T', tax_invoice_amount: '60000' },
+      {
+        lines: [NEEDLES, SENSORS, PRESSURE_MONITOR],
+        returnedGoods: [
+          { quantity: -1, product_name: '펜니들', b_product_id: 1_000_001 },
+          { quantity: -1, product_name: '리브레', b_product_id: 1_000_002 },
+        ],
+      },
+      [
+        '연속혈당전극 청구가 없습니다: 리브레 2개',
+        '청구하지 않는 품목: 혈압계 1개',
+        '환불하거나 교환한 품목: 펜니들 1개',
+        '세금계산서 금액(60,000)이 청구하는 품목의 금액(51,000)과 다릅니다',
+      ],
+    ],
+    [
+      'a claim without goods',
+      'diabetes',
+      { continuous_glucose: true },
+      { lines: [NEEDLES], claimHistory: [claim({ num: 2 })], unread: ['반품'] },
+      ['반품 정보를 읽지 못해 확인하지 못했습니다', '주문서에 이 청구의 품목이 없습니다'],
+    ],
+    [
       'a device that the order does not hold',
       'oxygen',
       { receipt_type: '휴대용', mobile_oxygen_number: 'B' },
-      { orderBarcodes: ['A '], oxygenType: '가정용' },
+      { lines: [HOME], claimHistory: [claim(home('2024-01-01', '2024-01-31'))] },
       [
-        '휴대용 산소번호(B)가 주문 품목의 바코드에 없습니다',
         '접수구분(휴대용)이 주문의 산소 유형(가정용)과 다릅니다',
+        '휴대용 산소번호(B)가 주문 품목의 바코드에 없습니다',
       ],
     ],
     [
@@ -99,21 +213,21 @@ describe('consistency', () => {
       'nothing for a date with slashes or a blank device number',
       'oxygen',
       home('2024/07/01', '', { home_oxygen_number: ' ' }),
-      { today, orderBarcodes: ['A'], oxygenType: '가정용' },
+      { today, lines: [HOME] },
       [],
     ],
     [
       'a patient who is not the customer of the order',
       'oxygen',
       { name: '강옥순', number: '6806022182282' },
-      { customer: { name: '신기영', number: '550505-1234567' } },
+      { order: { name: '신기영', number: '550505-1234567' } },
       ['청구 환자(강옥순 · 680602)와 주문서의 고객(신기영 · 550505)이 다른 사람입니다'],
     ],
     [
       'nothing for a customer with a care number',
       'assistance',
       { name: '강 옥순', number: '6806022182282' },
-      { customer: { name: '강옥순', number: 'L0049731319' } },
+      { order: { name: '강옥순', number: 'L0049731319' } },
       [],
     ],
     [
@@ -140,7 +254,7 @@ describe('consistency', () => {
     [
       'nothing for sensors and strips on the same days',
       'diabetes',
-      { payment_days: 90, use_start_date: '2024-01-01', continuous_glucose: 1 },
+      { payment_days: 90, use_start_date: '2024-01-01', continuous_glucose: true },
       { claimHistory: [claim({ num: 2, payment_days: 90, use_start_date: '2024-01-01' })] },
       [],
     ],

@@ -1,5 +1,14 @@
 import { amountOf } from '@bridge/imports/numbers'
-import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
+import type {
+  AssistiveClaim,
+  DiabetesClaim,
+  OxygenClaim,
+  ReturnedLine,
+  StoredOrder,
+  Suspension,
+} from '@bridge/server'
+import type { OrderLine } from '@/core/order/line'
+import { addDays } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { checkAssistiveClaimAmount } from '../assistive/claim-amount'
@@ -7,6 +16,7 @@ import { isSensorClaim } from '../diabetes/record'
 import { KIND_OF, sidesOf, type Side } from '../oxygen/sides'
 import { OXYGEN_PATIENT_TYPES } from '../oxygen/stages'
 import { patientMismatch, type Named } from '../patient'
+import { checkOrder, findUseAfterReturn } from './order-findings'
 import {
   dayPart,
   diabetesUsePeriod,
@@ -27,26 +37,32 @@ export const CLAIM_REJECT_CATEGORIES = [
 ] as const
 type RejectCategory = (typeof CLAIM_REJECT_CATEGORIES)[number]
 
-/** An inconsistency in a claim. It is only a warning. */
+/** What speaks against sending a claim. The order's guide, the last question and the check of every run show the same. */
 export interface ClaimFinding {
   text: string
   rejectCategory: RejectCategory | null
+  /** A run doesn't register the claim. From its order it can be sent after a question. */
+  blocksRun: boolean
 }
+/** What is known of the claim's order. */
 export interface ClaimValidationContext {
-  /** The order's current customer. */
-  customer?: Named
-  orderBarcodes?: readonly string[]
+  order?: Named & Pick<Partial<StoredOrder>, 'is_canceled' | 'oxygen_start' | 'oxygen_end'>
+  lines?: readonly OrderLine[]
+  /** Refunded or exchanged. */
+  returnedGoods?: readonly ReturnedLine[]
+  /** Newest first. */
+  suspensions?: readonly Suspension[]
   /** "일반", "기초" ..., from the current client record. */
   eligibility?: string
   /** Return dates of the concentrators, unless the patient still has another one of that kind. */
   returnedOn?: { home?: string; mobile?: string }
-  /** "가정용", "휴대용" or "가정용/휴대용". */
-  oxygenType?: string
   /** All claims of the order, this one included. */
   claimHistory?: readonly AnyClaim[]
   today?: string
+  /** Data that could not be read, such as "주문서". */
+  unread?: readonly string[]
 }
-type Report = (text: string, category?: RejectCategory) => void
+export type Report = (text: string, category?: RejectCategory | null, blocksRun?: boolean) => void
 
 const others = <Claim extends AnyClaim>(claim: Claim, { claimHistory = [] }: ClaimValidationContext) =>
   (claimHistory as readonly (Claim | null)[]).filter(
@@ -63,27 +79,34 @@ const periodOf = (claim: OxygenClaim, side: Side): Period => [
   claim[`${side}_end_date`],
 ]
 
-/** Finds periods that end after the return of their device. */
-export const findUseAfterReturn = (
-  claim: Pick<OxygenClaim, 'receipt_type' | 'home_end_date' | 'mobile_end_date'>,
-  returnedOn: ClaimValidationContext['returnedOn'] = {},
-): string[] =>
-  sidesOf(claim.receipt_type ?? '').flatMap((side) => {
-    const [to, back] = [claim[`${side}_end_date`], returnedOn[side]]
-    const days = `${KIND_OF[side]} 사용 종료일(${dayPart(to)})이 기기 회수일(${dayPart(back)})`
-    return isAfter(to, back) ? [`${days} 이후입니다`] : []
-  })
+/** Whether the prescription of another claim covers the days before this one's begins. */
+const isCoveredBefore = (start: unknown, from: unknown, siblings: readonly OxygenClaim[]) =>
+  siblings.some(
+    ({ start_date, end_date }) =>
+      isIsoDay(start_date) &&
+      isIsoDay(end_date) &&
+      !isAfter(start_date, from) &&
+      !isAfter(addDays(dayPart(start), -1), end_date),
+  )
+
+const lastDayOf = (claim: OxygenClaim) =>
+  sidesOf(claim.receipt_type ?? '')
+    .map((side) => dayPart(claim[`${side}_end_date`]))
+    .sort()
+    .at(-1) ?? ''
 
 function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report: Report): void {
-  const { start_date: start, end_date: end } = claim
-  const { orderBarcodes = [], oxygenType = '', returnedOn, eligibility, today } = context
+  const { order, lines = [], returnedOn, eligibility, today } = context
+  const start = claim.start_date || order?.oxygen_start
+  const end = claim.end_date || order?.oxygen_end
+  const siblings = others(claim, context)
   const sides = sidesOf(claim.receipt_type ?? '').map((side) => ({ side, label: KIND_OF[side] }))
 
   if (isAfter(start, end)) report('처방기간의 시작일이 종료일보다 늦습니다', '기간오류')
   for (const { side, label } of sides) {
     const [from, to] = periodOf(claim, side)
     if (isAfter(from, to)) report(`${label} 사용기간의 시작일이 종료일보다 늦습니다`, '기간오류')
-    if (isAfter(start, from))
+    if (isAfter(start, from) && !isCoveredBefore(start, from, siblings))
       report(
         `${label} 사용 시작일(${dayPart(from)})이 처방기간 시작(${dayPart(start)})보다 빠릅니다`,
         '기간오류',
@@ -91,28 +114,28 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
     if (isAfter(to, end))
       report(`${label} 사용 종료일(${dayPart(to)})이 처방기간 종료(${dayPart(end)})를 넘습니다`, '기간오류')
   }
-  for (const text of findUseAfterReturn(claim, returnedOn)) report(text, '기간오류')
+  for (const text of findUseAfterReturn(claim, returnedOn)) report(text, '기간오류', true)
   checkNotAfterToday('처방전 발행일', claim.oxygen_date, today, report)
   for (const { side, label } of sides)
     checkNotAfterToday(`${label} 사용 시작일`, claim[`${side}_start_date`], today, report)
 
-  const known = orderBarcodes.map((code) => code.trim()).filter(Boolean)
+  const known = lines.flatMap(({ units }) => units.map(({ barcode }) => barcode.trim())).filter(Boolean)
   for (const { side, label } of sides) {
     const number = claim[`${side}_oxygen_number`]
     if (known.length && !isBlankValue(number) && !known.includes(String(number).trim()))
       report(`${label} 산소번호(${number})가 주문 품목의 바코드에 없습니다`)
   }
-  const ordered = oxygenType === '가정용/휴대용' ? '동시접수' : oxygenType
-  if (claim.receipt_type && ordered && claim.receipt_type !== ordered)
-    report(`접수구분(${claim.receipt_type})이 주문의 산소 유형(${oxygenType})과 다릅니다`)
-
   const { patient_type: type } = claim
   // Oxygen claims have no "의료급여", so that difference could never be corrected.
   const isKnown = OXYGEN_PATIENT_TYPES.some((one) => one === eligibility)
-  if (type && isKnown && type !== eligibility)
+  // Earlier claims rightly keep the type of their time.
+  const isEarlier = siblings.some(
+    (other) => other.patient_type === eligibility && lastDayOf(other) > lastDayOf(claim),
+  )
+  if (type && isKnown && type !== eligibility && !isEarlier)
     report(`청구의 자격유형(${type})이 고객 정보(${eligibility})와 다릅니다`, '자격오류')
 
-  for (const other of others(claim, context)) {
+  for (const other of siblings) {
     const sameDay = (one: unknown, two: unknown) => isIsoDay(one) && dayPart(one) === dayPart(two)
     const samePrescription = sameDay(start, other.start_date) && sameDay(end, other.end_date)
     const overlaps = sides.map(({ side }) => periodsOverlap(periodOf(claim, side), periodOf(other, side)))
@@ -189,12 +212,8 @@ function checkResidentBirthDate(number: unknown, report: Report): void {
 }
 
 /** The customer of an order can change after its claim was entered. */
-function checkPatient(
-  { name, number }: AnyClaim,
-  { customer }: ClaimValidationContext,
-  report: Report,
-): void {
-  const mismatch = customer && patientMismatch(customer, { name: name ?? '', residentNumber: number ?? '' })
+function checkPatient({ name, number }: AnyClaim, { order }: ClaimValidationContext, report: Report): void {
+  const mismatch = order && patientMismatch(order, { name: name ?? '', residentNumber: number ?? '' })
   if (mismatch) report(`청구 환자(${mismatch.claim})와 주문서의 고객(${mismatch.order})이 다른 사람입니다`)
 }
 
@@ -211,9 +230,10 @@ export function checkClaimConsistency(
 ): ClaimFinding[] {
   if (!claim) return []
   const findings = new Map<string, ClaimFinding>()
-  const report: Report = (text, category) => {
-    if (!findings.has(text)) findings.set(text, { text, rejectCategory: category ?? null })
+  const report: Report = (text, category = null, blocksRun = false) => {
+    if (!findings.has(text)) findings.set(text, { text, rejectCategory: category, blocksRun })
   }
+  checkOrder(kind, claim, context, report)
   checkResidentBirthDate(claim.number, report)
   checkPatient(claim, context, report)
   CHECKS[kind](claim, context, report)

@@ -1,5 +1,6 @@
-import { ask, openScreen, createLimiter, withBusyDialog, showFailure } from '@/core'
+import { openScreen, withBusyDialog, showFailure } from '@/core'
 import type { Screens } from '@/core/dialogs/screens'
+import { readOrders } from '@/core/order/read-orders'
 import type { OxygenPatientRow } from './board/patient-row'
 import { PORTAL_STAGES } from './stages'
 
@@ -14,8 +15,6 @@ const TEXTS = [
   ...(['cashReceipt', 'cashReceipt2', 'cashReceiptAmount', 'cashReceiptDate'] as const),
 ]
 type Text = (typeof TEXTS)[number]
-
-const ORDERS_AT_ONCE = 100
 
 /** One row for each claim that can still need documents. */
 export function issuanceRows(
@@ -41,14 +40,7 @@ export function issuanceRows(
 
 /** Adds order data on which prices depend. */
 export async function withOrders(rows: readonly BulkIssuanceRow[]): Promise<BulkIssuanceRow[]> {
-  const ids = [...new Set(rows.map(({ orderId }) => orderId).filter(Boolean))]
-  const parts = Array.from({ length: Math.ceil(ids.length / ORDERS_AT_ONCE) }, (_, part) =>
-    ids.slice(part * ORDERS_AT_ONCE, (part + 1) * ORDERS_AT_ONCE),
-  )
-  const inTurn = createLimiter(3)
-  const read = (orderIds: number[]) => ask('POST /orderDetailsBatch', { orderIds }, { silent: true })
-  const replies = await Promise.all(parts.map((part) => inTurn(() => read(part))))
-  const orders = new Map(replies.flatMap(({ data }) => data).map((entry) => [Number(entry.orderId), entry]))
+  const orders = await readOrders(rows.map(({ orderId }) => Number(orderId)))
   return rows.map((row) => {
     const { order, products } = orders.get(Number(row.orderId)) ?? {}
     if (!order) return row

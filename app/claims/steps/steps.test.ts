@@ -44,7 +44,11 @@ const facts = (stage: string | null, more: Partial<GuideFacts> = {}): GuideFacts
   findings: [],
   ...more,
 })
-const finding = (text: string, rejectCategory: '기간오류' | null = null) => ({ text, rejectCategory })
+const finding = (text: string, rejectCategory: '기간오류' | null = null) => ({
+  text,
+  rejectCategory,
+  blocksRun: false,
+})
 
 test.each<[string, GuideFacts, string, string | null, string[]]>([
   [

@@ -1,5 +1,6 @@
 import { computed, reactive } from 'vue'
-import { $dialog, ask, desktop, failureReason, openScreen } from '@/core'
+import { $dialog, desktop, failureReason, openScreen } from '@/core'
+import { describeReturned, readReturnedGoods } from '@/core/order/returned-goods'
 import {
   fetchDocumentUrl,
   issueDocument,
@@ -27,21 +28,6 @@ const FORMS = { taxInvoice: 'invoice', cashReceipt: 'receipt', statement: 'state
 const KINDS = Object.keys(FORMS) as DocumentKind[]
 /** The relay can send a new document to the tax office only after a moment. */
 const SEND_DELAY_MS = 1000
-
-/** The last step of a return: "환불/교환". */
-const RETURN_DONE = 4
-/** Such as "침대 2개". */
-async function findReturnedGoods(orderId: number): Promise<string[]> {
-  const all = { returnSearch: '', startDate: '1999-01-01', endDate: '2099-12-31' }
-  const { data } = await ask('GET /getReturnOrders', all, { silent: true })
-  return data
-    .filter(
-      ({ original_order_id, return_status }) =>
-        Number(original_order_id) === orderId && Number(return_status) === RETURN_DONE,
-    )
-    .flatMap(({ products }) => products ?? [])
-    .map(({ product_name, quantity }) => `${product_name || '품목'} ${Math.abs(quantity)}개`)
-}
 
 /** The issued documents of an order that no insurer pays, and the forms for new ones. */
 export function useOrderDocuments(order: PaperOrder) {
@@ -77,10 +63,9 @@ export function useOrderDocuments(order: PaperOrder) {
   async function load(): Promise<void> {
     state.phase = 'loading'
     try {
-      ;[state.issued, state.returnedGoods] = await Promise.all([
-        issuedDocuments(of),
-        findReturnedGoods(order.orderId),
-      ])
+      const [issued, returned] = await Promise.all([issuedDocuments(of), readReturnedGoods()])
+      state.issued = issued
+      state.returnedGoods = (returned.get(order.orderId) ?? []).map(describeReturned)
       state.phase = 'ready'
     } catch (error) {
       state.fault = failureReason(error, '')

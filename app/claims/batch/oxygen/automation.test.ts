@@ -39,6 +39,7 @@ let papers: { key: string; fileName: string }[]
 /** Why the documents of an order cannot be listed. */
 let listFault: Error | null
 let returns: Record<string, object>
+let orders: Record<string, object>
 let press: (question: ConfirmOptions) => 'ok' | 'other' | null
 
 beforeEach(() => {
@@ -52,6 +53,7 @@ beforeEach(() => {
   papers = [{ key: 'a', fileName: '처방전.pdf' }]
   listFault = null
   returns = {}
+  orders = {}
   Object.assign($globalState, { company_certificate_id: '한빛', company_certificate_pw: 'pw' })
   press = () => 'ok'
   answers = {
@@ -87,6 +89,10 @@ beforeEach(() => {
       data: claims.filter(({ order_id }) => order_id === Number(orderId)),
       ...returns[orderId],
     }),
+    'POST /orderDetailsBatch': ({ orderIds }) => ({
+      data: orderIds.map((orderId) => ({ orderId, order: orders[orderId] ?? {}, products: [] })),
+    }),
+    'GET /getReturnOrders': () => ({ data: [] }),
     'GET /orderDetail/:id': () => ({ order: {}, products: [] }),
     'GET /oxygenSuspension/:orderId': () => ({ data: [] }),
     ...failureList(failures).answers,
@@ -164,19 +170,23 @@ test('going back from the check keeps the choice, and a corrected patient is che
   expect(claimed()).toEqual([1, 2])
 })
 
-test('a claim is not sent for days after the return of its device, even if the user ignores the check', async () => {
+test('no claim is sent for days after the return of its device or for a cancelled order, even if the user ignores the check', async () => {
   returns = {
     11: { rentalStatus: 2, retrievalDate: '2026-02-10' },
     12: { partialReturns: [{ kind: '가정용', returnDate: '2026-02-28' }] },
   }
+  orders = { 13: { is_canceled: true } }
   let errors: object[] = []
   answers['run-check'] = ({ validationResult }) => {
     errors = [...validationResult.errors]
     return { continues: true, without: [] }
   }
   await skipTimers(startAutomation())
-  expect(errors).toMatchObject([{ patient: { id: 1 }, issues: [{ field: '기간오류' }] }])
-  expect(claimed()).toEqual([2, 3])
+  expect(errors).toMatchObject([
+    { patient: { id: 1 }, issues: [{ field: '기간오류' }] },
+    { patient: { id: 3 }, issues: [{ message: '취소된 주문서입니다' }] },
+  ])
+  expect(claimed()).toEqual([2])
   expect(claimBatch.patients[0]).toMatchObject({
     status: 'skipped',
     reason: expect.stringContaining('기기 회수일(2026-02-10) 이후입니다'),

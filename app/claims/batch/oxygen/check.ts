@@ -1,11 +1,9 @@
-import { compactResidentNumber, todayInKorea } from '@/core'
-import { checkClaimConsistency, findUseAfterReturn } from '../../checks/consistency'
-import { getClaimRelevantEndDate } from '../../oxygen/board/picking'
+import { compactResidentNumber } from '@/core'
+import type { ClaimValidationContext } from '../../checks/consistency'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
-import type { OrderClaims } from '../../oxygen/order-claims'
 import { countOf, KIND_OF, sidesOf, type Side } from '../../oxygen/sides'
 import type { ClaimRunStep } from '../../run/claim-task'
-import { sortChecked, type AutomationIssue, type AutomationValidationResult } from '../run-check'
+import { findIssues, sortChecked, type AutomationIssue, type AutomationValidationResult } from '../run-check'
 import { hasFile, type RunFile, type RunFiles } from '../run-file'
 import { stepOf } from './targets'
 
@@ -27,13 +25,13 @@ const unless =
     isMet ? [] : [{ level, field, message }]
 const [error, warning] = [unless('error'), unless('warning')]
 
-/** Errors and warnings for a step. `order` is undefined if its claims could not be read. */
+/** Errors and warnings for a step. */
 export function validatePatientForAutomation(
   row: OxygenPatientRow,
   step: ClaimRunStep,
   files: readonly RunFile[],
   company: Certificate,
-  order: OrderClaims | undefined,
+  order: ClaimValidationContext,
 ): AutomationIssue[] {
   const certificate = certificateOf(row, company)
   const number = compactResidentNumber(row.residentNumber)
@@ -42,7 +40,8 @@ export function validatePatientForAutomation(
     error(certificate.password.trim(), '공인인증서 PW', '공인인증서 비밀번호가 없습니다'),
     error(row.name, '환자명', '환자명이 없습니다'),
     error(/^\d{13}$/.test(number), '주민등록번호', '주민등록번호가 없거나 13자리가 아닙니다'),
-    step === '청구등록' ? checkClaim(row, files, order) : checkDelegation(files),
+    step === '청구등록' ? checkClaim(row, files) : checkDelegation(files),
+    findIssues('oxygen', step, row.record, order),
   ].flat()
 }
 
@@ -51,15 +50,10 @@ const checkDelegation = (files: readonly RunFile[]): AutomationIssue[] => [
   ...warning(hasFile(files, '위임장'), '위임장 파일', '위임장 파일이 첨부되지 않았습니다'),
 ]
 
-function checkClaim(
-  row: OxygenPatientRow,
-  files: readonly RunFile[],
-  order: OrderClaims | undefined,
-): AutomationIssue[] {
+function checkClaim(row: OxygenPatientRow, files: readonly RunFile[]): AutomationIssue[] {
   const sides = sidesOf(row.receiptType)
   const start = row.startDate || row.orderOxygenStart
   const end = row.endDate || row.orderOxygenEnd
-  const isInTime = !end || getClaimRelevantEndDate(row) <= end
   const isFirst = { home: countOf(row.homeCount) === 1, mobile: countOf(row.mobileCount) === 1 }
   const isRenewal = { home: row.renewalHome, mobile: row.renewalMobile }
   const isNew = sides.some((side) => isFirst[side] || isRenewal[side])
@@ -67,7 +61,6 @@ function checkClaim(
     error(row.receiptType, '접수구분', '접수구분(가정용/휴대용/동시접수)이 없습니다'),
     error(row.oxygenDate, '처방일', '처방전 발행일이 없습니다'),
     error(start && end, '처방기간', '처방기간 시작일 또는 종료일이 없습니다'),
-    warning(isInTime, '처방전 만료', '현재 차수의 사용기간이 처방전 기간을 초과합니다'),
     warning(row.diseaseName, '질병명', '질병명이 없습니다'),
     warning(row.diseaseCode, '질병코드', '질병코드가 없습니다'),
     warning(row.doctorLicense, '의사면허번호', '의사면허번호가 없습니다'),
@@ -85,32 +78,17 @@ function checkClaim(
     ),
     error(!isNew || hasFile(files, '처방전'), '처방전 파일', '처방전 파일이 첨부되지 않았습니다'),
     error(!isNew || hasFile(files, '계약서'), '표준계약서 파일', '표준계약서 파일이 첨부되지 않았습니다'),
-    order
-      ? checkWithOrder(row, order)
-      : warning(false, '주문', '기기 회수일과 다른 청구 이력을 읽지 못해 확인하지 못했습니다'),
   ].flat()
-}
-
-function checkWithOrder({ record }: OxygenPatientRow, { records, facts }: OrderClaims): AutomationIssue[] {
-  const { returnedOn, patientType } = facts
-  const unused = findUseAfterReturn(record, returnedOn)
-  // The prescription's dates have their own check.
-  const claim = { ...record, start_date: null, end_date: null }
-  const context = { returnedOn, eligibility: patientType, claimHistory: records }
-  return checkClaimConsistency('oxygen', claim, context).map(({ text, rejectCategory }) => ({
-    level: unused.includes(text) ? 'error' : 'warning',
-    field: rejectCategory ?? '청구정보',
-    message: text,
-  }))
 }
 
 function checkSide(row: OxygenPatientRow, side: Side): AutomationIssue[] {
   const kind = KIND_OF[side]
-  const [start, end, today] = [row[`${side}StartDate`], row[`${side}EndDate`], todayInKorea()]
-  const isEarly = `${kind} 사용 시작일(${start})이 오늘(${today}) 이후입니다`
   return [
-    error(start && end, `${kind} 사용기간`, `${kind} 사용기간 시작/종료일이 없습니다`),
-    warning(start <= today, `${kind} 사용 시작일`, isEarly),
+    error(
+      row[`${side}StartDate`] && row[`${side}EndDate`],
+      `${kind} 사용기간`,
+      `${kind} 사용기간 시작/종료일이 없습니다`,
+    ),
     warning(row[`${side}Count`], `${kind} 청구차수`, `${kind} 청구차수가 없습니다`),
     warning(row[`${side}OxygenNumber`], `${kind} 관리번호`, `${kind} 산소발생기 관리번호가 없습니다`),
   ].flat()
@@ -120,13 +98,13 @@ export const validateAllSelectedPatients = (
   rows: readonly OxygenPatientRow[],
   files: RunFiles,
   company: Certificate,
-  orders: ReadonlyMap<number, OrderClaims>,
+  orders: ReadonlyMap<number, ClaimValidationContext>,
 ): AutomationValidationResult<OxygenPatientRow> =>
   sortChecked(
     rows.flatMap((patient) => {
       const step = stepOf(patient)
       if (!step) return []
-      const [own, order] = [files.get(patient.id) ?? [], orders.get(patient.id)]
+      const [own, order] = [files.get(patient.id) ?? [], orders.get(patient.id) ?? {}]
       const issues = validatePatientForAutomation(patient, step, own, company, order)
       return { patient, step, issues }
     }),

@@ -1,7 +1,7 @@
 import type { OxygenClaim } from '@bridge/server'
 import { ask } from '@/core'
 import { dayOf } from '@/core/text/days'
-import { findUseAfterReturn } from '../../checks/consistency'
+import { readOrders } from '@/core/order/read-orders'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
 import { patientRow } from '../../oxygen/board/patient-row'
 import { readOrderClaims } from '../../oxygen/order-claims'
@@ -9,6 +9,7 @@ import { sidesOf } from '../../oxygen/sides'
 import type { ClaimContent } from '../../run/claim-run'
 import { clientInfoOf, type ClaimRunStep } from '../../run/claim-task'
 import type { BatchClaim } from '../claim-batch'
+import { whyBlocked } from '../run-check'
 import { certificateOf, type Certificate } from './check'
 import { isAutomationTarget, isClaimedOnPaper } from './targets'
 
@@ -21,8 +22,9 @@ export async function readClaim(
 ): ReturnType<BatchClaim['read']> {
   const { orderId } = listed
   if (!orderId) return '주문서가 없는 청구라 보내지 않았습니다.'
-  const [{ records, facts }, suspensions] = await Promise.all([
+  const [{ records, facts }, orders, suspensions] = await Promise.all([
     readOrderClaims(orderId),
+    readOrders([orderId]),
     ask('GET /oxygenSuspension/:orderId', { orderId }, { silent: true }),
   ])
   const claim = records.find(({ num }) => num === listed.id)
@@ -40,8 +42,10 @@ export async function readClaim(
   if (isClaimedOnPaper(row)) return '기초수급자로 바뀌어 보내지 않았습니다.'
   if (!isAutomationTarget(row))
     return row.isSuspended ? '산소치료가 중지되어 보내지 않았습니다.' : '기기가 회수되어 보내지 않았습니다.'
-  const [unused] = step === '청구등록' ? findUseAfterReturn(claim, returnedOn) : []
-  if (unused) return `${unused}. 청구의 사용기간을 고친 뒤 다시 보내주세요.`
+  const order = orders.get(orderId)?.order
+  if (!order) return '주문서가 삭제되어 보내지 않았습니다.'
+  const blocked = whyBlocked('oxygen', step, claim, { order, returnedOn })
+  if (blocked) return blocked
   const info = infoOf(row, claim, step)
   const certificate = certificateOf(row, company)
   return { products: [], info: hasDashes ? withDashes(info) : info, certificate }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ListedOxygenClaim } from '@bridge/server'
 import { patientRow } from '../../oxygen/board/patient-row'
-import type { OrderClaims } from '../../oxygen/order-claims'
+import type { ClaimValidationContext } from '../../checks/consistency'
 import type { RunFile } from '../run-file'
 import { certificateOf, validateAllSelectedPatients, validatePatientForAutomation } from './check'
 import { filterFilesByStep, isAutomationTarget, priorityFirst, TAX_PAPERS } from './targets'
@@ -32,11 +32,7 @@ const whole: ListedOxygenClaim = {
   cash_receipt: 'C1',
 }
 const rowOf = (fields: Partial<ListedOxygenClaim>) => patientRow({ ...whole, ...fields })
-const order: OrderClaims = {
-  records: [whole],
-  history: [],
-  facts: { collectedOn: '', held: ['가정용'], returnedOn: { home: '', mobile: '' }, patientType: '일반' },
-}
+const order: ClaimValidationContext = { claimHistory: [whole], eligibility: '일반' }
 const filesOf = (...names: string[]): RunFile[] =>
   names.map((fileName) => ({ key: fileName, fileName, documentType: '', url: '', size: 0 }))
 
@@ -92,26 +88,20 @@ test.each<[string, Partial<ListedOxygenClaim>, string[], string[]]>([
     ['처방전.pdf', '계약서.pdf'],
     ['휴대용 사용기간', '휴대용 관리번호'],
   ],
-  ['a use that outlasts the prescription', { end_date: '2026-02-27' }, [], ['처방전 만료']],
+  ['a use that outlasts the prescription', { end_date: '2026-02-27' }, [], ['기간오류']],
   ['a use until its last day', { end_date: '2026-02-28' }, [], []],
   [
     'the claim’s own prescription, although the order has a newer one',
     { end_date: '2026-02-27', order_oxygen_end: '2027-02-27' },
     [],
-    ['처방전 만료'],
-  ],
-  [
-    'the prescription of the order, if the claim has none',
-    { end_date: null, order_oxygen_end: '2026-02-27' },
-    [],
-    ['처방전 만료'],
+    ['기간오류'],
   ],
   ['a use that begins today', { home_start_date: '2026-03-02', home_end_date: '2026-04-01' }, [], []],
   [
     'a use that has not begun',
     { home_start_date: '2026-03-03', home_end_date: '2026-04-02' },
     [],
-    ['가정용 사용 시작일'],
+    ['기간오류'],
   ],
   ['an invoice as a file only', { tax_invoice: '' }, ['세금계산서.pdf'], []],
   ['no invoice', { tax_invoice: '', cash_receipt: null }, [], ['세금계산서', '현금영수증']],
@@ -121,7 +111,7 @@ test.each<[string, Partial<ListedOxygenClaim>, string[], string[]]>([
   expect(issues.map(({ field }) => field)).toEqual(expected)
 })
 
-test.each<[string, Partial<OrderClaims['facts']>, Partial<ListedOxygenClaim>, object[]]>([
+test.each<[string, ClaimValidationContext, Partial<ListedOxygenClaim>, object[]]>([
   [
     'a period that ends after the return of the device',
     { returnedOn: { home: '2026-02-10', mobile: '' } },
@@ -129,15 +119,28 @@ test.each<[string, Partial<OrderClaims['facts']>, Partial<ListedOxygenClaim>, ob
     [
       {
         level: 'error',
+        isBlocking: true,
         message: '가정용 사용 종료일(2026-02-28)이 기기 회수일(2026-02-10) 이후입니다',
       },
     ],
   ],
   [
     'another patient type',
-    { patientType: '차상위' },
+    { eligibility: '차상위' },
     { patient_type: '일반' },
     [{ level: 'warning', message: '청구의 자격유형(일반)이 고객 정보(차상위)와 다릅니다' }],
+  ],
+  [
+    'the prescription of the order, if the claim has none',
+    { order: { oxygen_end: '2026-02-27' } },
+    { end_date: null, order_oxygen_end: '2026-02-27' },
+    [{ message: '가정용 사용 종료일(2026-02-28)이 처방기간 종료(2026-02-27)를 넘습니다' }],
+  ],
+  [
+    'a cancellation',
+    { order: { is_canceled: true } },
+    {},
+    [{ level: 'error', message: '취소된 주문서입니다', isBlocking: true }],
   ],
   [
     'days that another claim covers',
@@ -146,13 +149,13 @@ test.each<[string, Partial<OrderClaims['facts']>, Partial<ListedOxygenClaim>, ob
     [{ message: expect.stringContaining('청구차수') }, { message: expect.stringContaining('겹칩니다') }],
   ],
 ])('the check compares a claim with its order: %s', (_, facts, fields, expected) => {
-  const known = { ...order, facts: { ...order.facts, ...facts } }
+  const known = { ...order, ...facts }
   expect(validatePatientForAutomation(rowOf(fields), '청구등록', [], company, known)).toMatchObject(expected)
 })
 
 test('patients are grouped by their worst finding', () => {
   const delegation = { status: '위임내역등록' }
-  const orders = new Map([1, 3].map((id) => [id, { ...order, records: [] }]))
+  const orders = new Map([1, 3].map((id) => [id, { ...order, claimHistory: [] }]))
   const rows = [
     rowOf({ num: 1, ...delegation }),
     rowOf({ num: 2, ...delegation }),
@@ -172,7 +175,8 @@ test('patients are grouped by their worst finding', () => {
   const signed = rowOf({ certificate_id: '김하늘', certificate_pw: 'own' })
   const own = validateAllSelectedPatients([signed], new Map(), { name: '', password: '' }, orders)
   expect(own.passed).toHaveLength(1)
-  const unread = validateAllSelectedPatients([rows[2]], new Map(), company, new Map())
+  const unknown = new Map([[3, { unread: ['주문서'] }]])
+  const unread = validateAllSelectedPatients([rows[2]], new Map(), company, unknown)
   expect(unread.warnings).toMatchObject([{ issues: [{ message: expect.stringContaining('읽지 못해') }] }])
 })
 

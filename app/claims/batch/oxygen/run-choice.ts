@@ -1,6 +1,8 @@
 import { shallowReactive } from 'vue'
 import { $dialog, $toast, createLimiter, isCanceled, openScreen } from '@/core'
 import { readOrderDocuments } from '@/core/order/order-documents'
+import { readClaimedOrders } from '../../checks/claimed-orders'
+import type { ClaimValidationContext } from '../../checks/consistency'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { readOrderClaims } from '../../oxygen/order-claims'
 import { alertNoPatients } from '../may-start'
@@ -62,12 +64,24 @@ async function readEach<Found>(
   return found
 }
 
-/** Returns and other claims of the orders, which only a claim needs. */
-const readOrders = (rows: readonly OxygenPatientRow[]) =>
-  readEach(
-    rows.filter((row) => row.orderId && stepOf(row) === '청구등록'),
-    ({ orderId }) => readOrderClaims(orderId),
-  )
+/** What is known of the orders, by `num` of their claim. */
+async function readContexts(rows: readonly OxygenPatientRow[]): Promise<Map<number, ClaimValidationContext>> {
+  const own = rows.filter(({ orderId }) => orderId)
+  const [orders, claims] = await Promise.all([
+    readClaimedOrders(
+      'oxygen',
+      own.map(({ orderId }) => orderId),
+    ),
+    readEach(own, ({ orderId }) => readOrderClaims(orderId)),
+  ])
+  const contextOf = ({ id, orderId }: OxygenPatientRow): ClaimValidationContext => {
+    const [order, found] = [orders.get(orderId)!, claims.get(id)]
+    if (!found) return { ...order, unread: ['청구 이력', ...order.unread] }
+    const { returnedOn, patientType: eligibility } = found.facts
+    return { ...order, claimHistory: found.records, returnedOn, eligibility }
+  }
+  return new Map(own.map((row) => [row.id, contextOf(row)]))
+}
 
 /** Asks for patients and shows the check's results until the user continues. Null: there is no run. */
 export async function chooseOxygenClaims(
@@ -123,7 +137,7 @@ async function check(
   const files = new Map(finalFilesMap)
   const text = `선택한 ${chosen.length}명의 청구 정보를 확인하고 있습니다.`
   const busy = $dialog.busy('청구 정보 확인 중...', text)
-  const orders = await readOrders(chosen).finally(() => busy.close())
+  const orders = await readContexts(chosen).finally(() => busy.close())
   const validate = () => validateAllSelectedPatients(chosen, files, company, orders)
   const validationResult = shallowReactive(validate())
   let isOpen = true
@@ -139,7 +153,7 @@ async function check(
     if (edited) {
       await takeNewFiles(edited)
       const own = chosen.filter(({ orderId }) => orderId === edited.orderId)
-      for (const [id, order] of await readOrders(own)) orders.set(id, order)
+      for (const [id, order] of await readContexts(own)) orders.set(id, order)
     }
     if (!isOpen) return
     Object.assign(validationResult, validate())

@@ -1,4 +1,6 @@
+import { todayInKorea } from '@/core'
 import type { OxygenPatientRow } from '../../oxygen/board/patient-row'
+import { getClaimRelevantEndDate } from '../../oxygen/board/picking'
 import { countOf } from '../../oxygen/sides'
 import type { ClaimRunStep } from '../../run/claim-task'
 import type { RunFile } from '../run-file'
@@ -13,6 +15,10 @@ type ClaimState = Pick<OxygenPatientRow, 'status' | 'isSuspended' | 'isReturned'
 /** Nothing is claimed while the therapy is suspended. After a return, only the last claim is. */
 export const isAutomationTarget = (row: ClaimState): boolean =>
   !row.isSuspended && (row.isReturned ? row.status === '청구등록' : stepOf(row) !== null)
+
+/** Whether the claimed days are not over yet. A delegation doesn't depend on them. */
+export const isInUse = (row: OxygenPatientRow): boolean =>
+  stepOf(row) === '청구등록' && getClaimRelevantEndDate(row) >= todayInKorea()
 
 /** Recipients of basic livelihood are claimed on paper. */
 export const isClaimedOnPaper = ({ patientType }: Pick<OxygenPatientRow, 'patientType'>): boolean =>

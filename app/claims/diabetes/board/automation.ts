@@ -1,8 +1,10 @@
 import { shallowReactive } from 'vue'
 import { $dialog, $globalState, $toast, ask, crawler, openScreen } from '@/core'
+import { readOrders } from '@/core/order/read-orders'
 import { claimBatch, type BatchClaim } from '../../batch/claim-batch'
 import { alertNoPatients, mayStart, runOrReport } from '../../batch/may-start'
-import { sortChecked, type CheckedPatient } from '../../batch/run-check'
+import { sortChecked, whyBlocked, type CheckedPatient } from '../../batch/run-check'
+import { readClaimedOrders } from '../../checks/claimed-orders'
 import { claimLog } from '../../run/claim-log'
 import { claimRun } from '../../run/claim-run'
 import { clientInfoOf } from '../../run/claim-task'
@@ -74,11 +76,18 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
   const claimIds = () => rowsOf(ids).map(({ claim }) => claim?.num)
   let checked: ReturnType<typeof claimIds>
   const validate = async () => {
-    const [unread] = await Promise.all([diabetesOrders.refresh(ids), claimLog.load('diabetes')])
+    const [unread, orders] = await Promise.all([
+      diabetesOrders.refresh(ids),
+      readClaimedOrders('diabetes', ids),
+      claimLog.load('diabetes'),
+    ])
     checked = claimIds()
     return sortChecked(
       rowsOf(ids).map((row) => {
-        const issues = checkDiabetesClaim(row.claim)
+        const issues = checkDiabetesClaim(row.claim, {
+          ...orders.get(row.id),
+          claimHistory: row.claims ?? [],
+        })
         if (unread.has(row.id)) {
           const message = '최신 청구 정보를 읽지 못해 마지막으로 읽은 내용을 확인했습니다'
           issues.push({ level: 'warning', field: '청구정보', message })
@@ -156,11 +165,16 @@ async function readClaim(
   { id, orderId }: ReturnType<typeof claimOf>,
   certificate: { name: string; password: string },
 ): ReturnType<BatchClaim['read']> {
-  const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId }, { silent: true })
+  const [{ data }, orders] = await Promise.all([
+    ask('GET /diabetesClaimData/:orderId', { orderId }, { silent: true }),
+    readOrders([orderId]),
+  ])
   const claim = data.find(({ num }) => num === id)
   if (!claim) return '청구 정보가 삭제되어 보내지 않았습니다.'
   if (!isWaiting({ claim, stage: claim.status ?? '' }))
     return `청구 단계가 '${claim.status || '미등록'}'(으)로 바뀌어 보내지 않았습니다.`
+  const blocked = whyBlocked('diabetes', STEP, claim, { order: orders.get(orderId)?.order ?? undefined })
+  if (blocked) return blocked
   const order = {
     id: orderId,
     oxygenType: '',

@@ -85,6 +85,7 @@ test.each([
   ],
 ])('checked before the run: %s', (_, fields, found) => {
   const whole = {
+    num: 1,
     name: '김하늘',
     number: '6001011234567',
     diabetes_date: '2026-01-02',
@@ -95,7 +96,7 @@ test.each([
     specialist_number: '2',
     payment_days: 90,
   }
-  expect(checkDiabetesClaim({ ...whole, ...fields }).map(({ field }) => field)).toEqual(found)
+  expect(checkDiabetesClaim({ ...whole, ...fields }, {}).map(({ field }) => field)).toEqual(found)
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import type { DiabetesClaim } from '@bridge/server'
 import { compactResidentNumber } from '@/core'
-import type { AutomationIssue } from '../../batch/run-check'
+import { findIssues, type AutomationIssue } from '../../batch/run-check'
+import type { ClaimValidationContext } from '../../checks/consistency'
 
 const FIELDS = [
   ['error', 'name', '환자명', '환자명이 없습니다'],
@@ -16,15 +17,18 @@ const FIELDS = [
   ['warning', 'cash_receipt', '현금영수증', '현금영수증 승인번호가 없습니다'],
 ] as const
 
-export function checkDiabetesClaim(claim: Partial<DiabetesClaim> | null): AutomationIssue[] {
+export function checkDiabetesClaim(
+  claim: DiabetesClaim | null,
+  order: ClaimValidationContext,
+): AutomationIssue[] {
   if (!claim) return [{ level: 'error', field: '청구정보', message: '청구 정보가 없습니다' }]
   const isGiven = (column: (typeof FIELDS)[number][1]) =>
     column === 'number'
       ? /^\d{13}$/.test(compactResidentNumber(claim.number))
       : String(claim[column] ?? '').trim() !== ''
-  return FIELDS.filter(([, column]) => !isGiven(column)).map(([level, , field, message]) => ({
-    level,
-    field,
-    message,
-  }))
+  const missing = FIELDS.filter(([, column]) => !isGiven(column))
+  return [
+    ...missing.map(([level, , field, message]) => ({ level, field, message })),
+    ...findIssues('diabetes', '청구등록', claim, order),
+  ]
 }

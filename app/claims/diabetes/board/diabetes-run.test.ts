@@ -24,6 +24,7 @@ let asked: ReturnType<typeof fakeServer>
 let tasks: ClaimTask[]
 let questions: ConfirmOptions[]
 let failures: object[]
+let canceled: number[]
 const offered = vi.fn()
 const prewarmNhis = vi.fn(async () => ({ success: true }))
 
@@ -38,7 +39,7 @@ beforeEach(() => {
     insulin_type: '투여',
   })
   claims = new Map([11, 12, 13].map((order) => [order, [claim(order - 10)]]))
-  ;[tasks, questions, failures] = [[], [], []]
+  ;[tasks, questions, failures, canceled] = [[], [], [], []]
   offered.mockClear()
   prewarmNhis.mockClear()
   globalMessageSystem.setUserId('staff')
@@ -61,6 +62,14 @@ beforeEach(() => {
     'POST /getRentalList': () => ({ rentals: [...claims.keys()].map((num) => ({ num })), totalPages: 1 }),
     'GET /diabetesClaimData/:orderId': ({ orderId }) => ({ data: claims.get(Number(orderId)) }),
     'PUT /diabetesClaimStatus/:num': () => ({}),
+    'POST /orderDetailsBatch': ({ orderIds }) => ({
+      data: orderIds.map((orderId) => ({
+        orderId,
+        order: { is_canceled: canceled.includes(orderId) },
+        products: [],
+      })),
+    }),
+    'GET /getReturnOrders': () => ({ data: [] }),
     ...failureList(failures).answers,
   }
   asked = fakeServer(server)
@@ -153,6 +162,17 @@ test('a stage that could not be saved is saved later, unless the claim is comple
   await skipTimers(diabetesOrders.load())
   expect(changes()).toEqual([{ num: '1', status: '청구등록' }])
   expect(tasks).toHaveLength(2)
+})
+
+test('the claim of a cancelled order is not sent, even if the user ignores the check', async () => {
+  canceled = [12]
+  await skipTimers(diabetesOrders.load())
+  await skipTimers(runDiabetesClaimAutomation())
+  expect(tasks.map(({ rental_info }) => rental_info.claim_data_id)).toEqual([1])
+  expect(claimBatch.patients.map(({ reason }) => reason)).toEqual([
+    undefined,
+    expect.stringContaining('취소된 주문서입니다'),
+  ])
 })
 
 test('visible orders are read first, and a batch run waits for all', async () => {

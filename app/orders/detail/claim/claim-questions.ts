@@ -8,7 +8,6 @@ import {
 import {
   $dialog,
   $toast,
-  ask,
   dialogInfoBox,
   dialogParagraph,
   dialogSection,
@@ -18,7 +17,6 @@ import {
   stableStringify,
 } from '@/core'
 import type { OrderDocument } from '@/core/order/order-documents'
-import { dayOf } from '@/core/text/days'
 import { fieldsOf } from '../../shared/order-fields'
 import type { StoredOrderState } from '../record/stored-order'
 import { claimOrderOf } from './claim-order'
@@ -47,32 +45,6 @@ export async function requireClaimData(
   })
   if (answer === 'ok') enterClaim()
   return false
-}
-
-/** The time before a cancellation or death can still be claimed, but the user must know about it. */
-export async function confirmEndedOrder(order: StoredOrderState, claim: Claim): Promise<boolean> {
-  const [last] =
-    claim.kind === 'oxygen'
-      ? await ask('GET /oxygenSuspension/:orderId', { orderId: order.id }, { silent: true }).then(
-          ({ data }) => data,
-          () => [],
-        )
-      : []
-  const hasDied = last?.action === '중지' && last.category === '사망'
-  const facts = [
-    order.stored.is_canceled && '취소된 주문서입니다.',
-    hasDied && `사망으로 중지된 환자입니다. (사망일 ${dayOf(last.category_start_date) || '미입력'})`,
-  ].filter(Boolean)
-  if (!facts.length) return true
-  const answer = await $dialog.confirm({
-    kind: 'warning',
-    title: '청구 대상을 확인해주세요',
-    text: [...facts, '그래도 청구를 등록하시겠습니까?'].join('\n'),
-    ok: '계속 진행',
-    cancel: '취소',
-    focus: 'cancel',
-  })
-  return answer === 'ok'
 }
 
 /** The claim must match the invoices, which are made from the stored order. */

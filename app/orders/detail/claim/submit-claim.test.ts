@@ -8,20 +8,6 @@ import { claimSubmission } from './submit-claim'
 import { useClaim, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
-test('a claim for a cancelled order or a deceased patient needs a confirmation', async () => {
-  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
-  fakeServer({
-    'GET /oxygenSuspension/:orderId': () => ({
-      data: [{ action: '중지', category: '사망', category_start_date: '2026-03-02' }] as never,
-    }),
-  })
-  const order = { id: 1, fields: {}, stored: { is_canceled: true } } as StoredOrderState
-  const claim = { kind: 'oxygen', latest: { num: 3 } } as unknown as Claim
-  await claimSubmission(order, claim, {} as Documents, () => {}).sendClaim()
-  expect(question.mock.lastCall![0].text).toMatch(/취소된 주문서.*\n.*사망일 2026-03-02/)
-  fakeServer({ 'GET /oxygenSuspension/:orderId': () => ({ data: [] }) })
-})
-
 const storedOrder = (more: object = {}) =>
   ({
     id: 1,
@@ -87,7 +73,7 @@ test('the last question names the patient and the claim', async () => {
   expect(question.mock.lastCall![0].html).toMatch(/김하늘.*가정용 5차.*사용기간: 가정용 2026-12-01/)
 })
 
-test('the last question knows the eligibility that a colleague has changed since the order was opened', async () => {
+test('the last question names a cancellation, and the eligibility that a colleague has changed meanwhile', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue(null)
   const device = { assistance_device_category: '1704 전동휠체어 가군', actual_purchase_amount: '2450000' }
   const row = { num: 5, status: '청구등록', ...device, claim_amount: '2124000', personal_amount: '326000' }
@@ -97,13 +83,17 @@ test('the last question knows the eligibility that a colleague has changed since
     'GET /automationFailure': () => ({ data: { failures: [] } }),
     'GET /claimReject/:orderId': () => ({ data: [] }),
     'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
+    'GET /getReturnOrders': () => ({ data: [] }),
   })
-  const order = storedOrder({ kind: 'assistance', onSaving() {} })
+  const lines = [lineOfStored({ name3: '전동휠체어' })]
+  const stored = { is_canceled: true }
+  const order = storedOrder({ kind: 'assistance', onSaving() {}, lines, storedLines: lines, stored })
   const documents = { phase: 'ready', selected: [], files: [], ticked: new Set() } as unknown as Documents
   const claim = useClaim(order, documents)
   await vi.waitFor(() => expect(claim.phase).toBe('ready'))
-  expect(claim.findings).toEqual([])
+  expect(claim.findings.map(({ text }) => text)).toEqual(['취소된 주문서입니다'])
   recipientCustomerType = '기초'
   await claimSubmission(order, claim, documents, () => {}).sendClaim()
+  expect(question.mock.lastCall![0].html).toContain('취소된 주문서입니다')
   expect(question.mock.lastCall![0].html).toContain('자격유형(기초)으로 계산한 금액(2,360,000·90,000)')
 })

@@ -27,7 +27,6 @@ import { claimOrderOf } from './claim-order'
 import {
   confirmClaimSubmission,
   confirmDocuments,
-  confirmEndedOrder,
   KIND_LABELS,
   requireClaimData,
   requireDocumentList,
@@ -128,7 +127,7 @@ export function claimSubmission(
 
   async function sendClaim(): Promise<void> {
     const step = '청구등록'
-    if (!(await confirmEndedOrder(order, claim)) || !(await prepareStep(step))) return
+    if (!(await prepareStep(step))) return
     const accepted = new Set(unrecordedClaims().map(({ claimDataId }) => claimDataId))
     const claims = await loadClaims()
     if (!claims) return

@@ -10,6 +10,7 @@ import {
   findMissingClaimFields,
   flowOf,
   nextStage,
+  readOrderEvents,
   recordPending,
   returnedOn,
   sentStateOf,
@@ -22,6 +23,7 @@ import {
   type ClaimGuide,
   type ClaimKind,
   type ClaimStep,
+  type OrderEvents,
   type Reject,
   type SentState,
 } from '@/claims'
@@ -30,7 +32,6 @@ import { nameWithoutExtension } from '@/core/order/order-documents'
 import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
 import { chooseClaim } from './choose-claim'
-import { claimedOxygenType, oxygenNumbers } from './claim-order'
 import { claimsByUrgency, isOpen, MAYBE_SENT } from './claims-by-urgency'
 import type { Documents } from './useDocuments'
 
@@ -64,6 +65,8 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     phase: 'loading' as 'loading' | 'ready' | 'failed',
     claims: [] as AnyClaim[],
     eligibility: '',
+    /** Returned goods and suspensions; undefined until they are read. */
+    events: undefined as OrderEvents | undefined,
     rejects: [] as ClaimReject[],
     isRunning: computed((): boolean => claimRun.running?.orderId === order.id),
     latest: computed((): AnyClaim | undefined => state.claims[0]),
@@ -128,11 +131,11 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
   function check(claim: AnyClaim | undefined, claimHistory: readonly AnyClaim[]): ClaimFinding[] {
     const { lines, storedLines, stored } = order
     return checkClaimConsistency(kind, claim, {
-      customer: stored,
+      ...state.events,
+      order: stored,
+      lines,
       eligibility: state.eligibility,
       returnedOn: returnedOn(storedLines, collection),
-      orderBarcodes: oxygenNumbers(lines),
-      oxygenType: kind === 'oxygen' ? claimedOxygenType(lines) : '',
       claimHistory,
       today: todayInKorea(),
     })
@@ -140,14 +143,18 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
 
   /** Rejects if the claims cannot be read. A colleague may have changed them, or the client's eligibility. */
   async function read(): Promise<readonly AnyClaim[]> {
-    const { claims } = Object.assign(state, await fetchClaims(kind, order.id))
-    return claims
+    const [found] = await Promise.all([fetchClaims(kind, order.id), loadEvents()])
+    return Object.assign(state, found).claims
+  }
+  async function loadEvents() {
+    state.events = (await readOrderEvents(kind, [order.id])).get(order.id)
   }
 
   const newest = latest()
   async function load(): Promise<void> {
     void loadRejects()
     void claimLog.load(kind)
+    void loadEvents()
     try {
       // Claims that the insurer has accepted may not be recorded on our server yet.
       if (unrecordedClaims().length) await recordPending()

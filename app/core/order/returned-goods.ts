@@ -1,0 +1,22 @@
+import type { ReturnedLine } from '@bridge/server'
+import { ask } from '@/core'
+
+/** The last step of a return: "환불/교환". It doesn't say which of the two it was. */
+const RETURN_DONE = 4
+
+/** Goods that were refunded or exchanged, by order. */
+export async function readReturnedGoods(): Promise<Map<number, ReturnedLine[]>> {
+  const all = { returnSearch: '', startDate: '1999-01-01', endDate: '2099-12-31' }
+  const { data } = await ask('GET /getReturnOrders', all, { silent: true })
+  const goods = new Map<number, ReturnedLine[]>()
+  for (const { original_order_id, return_status, products } of data) {
+    if (Number(return_status) !== RETURN_DONE) continue
+    const orderId = Number(original_order_id)
+    goods.set(orderId, [...(goods.get(orderId) ?? []), ...(products ?? [])])
+  }
+  return goods
+}
+
+/** "침대 2개" */
+export const describeReturned = ({ product_name, quantity }: ReturnedLine): string =>
+  `${product_name || '품목'} ${Math.abs(quantity)}개`
