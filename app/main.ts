@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 import { isDesktop, isProduction, pageSettings } from '@/core'
 import { globalObjectPlugin } from '@/core/page/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/page/router'
-import { normalizePastedPhones } from '@/core/text/pasted-phone'
+import { cleanPastedText } from '@/core/text/pasted-text'
 import { registerScreens } from '@/core/dialogs/screens'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
 import { preventStrayDrops } from '@/core/files/stray-drops'
@@ -25,7 +25,7 @@ await restoreSession()
 followOtherWindows()
 guardUnsaved()
 preventStrayDrops()
-normalizePastedPhones()
+cleanPastedText()
 
 const app = createApp(AppRoot)
 const router = createPageRouter(routes)

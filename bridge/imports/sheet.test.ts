@@ -14,7 +14,7 @@ function workbook(bookType: 'xlsx' | 'biff8' = 'xlsx'): Uint8Array {
     headers,
     ['보기요양원', 1012345678, 46027, 1200],
     ['숨긴 행', 1, 46027, 1],
-    ['새솔의원', '02-000-0000', 46027.999, 20240115],
+    ['\u00a0새솔의원'.normalize('NFD'), '02–000–0000', 46027.999, 20240115],
   ])
   Object.assign(sheet.B4, { z: '00000000000' })
   Object.assign(sheet.D4, { z: '#,##0' })

@@ -1,3 +1,4 @@
+import { cleanText } from './clean-text'
 import { dayText } from './day'
 import { readQuickly, type MergedRange, type RawSheet } from './quick-xlsx'
 
@@ -95,7 +96,7 @@ const isFilled = ({ cells }: SheetRow) => cells.some(Boolean)
 function contentOf({ rows, merges, otherSheets }: RawSheet): SheetContent {
   const read = rows.map(({ index, isHidden, cells }) => ({
     isHidden,
-    row: { rowIndex: index + 1, cells: Array.from(cells, (cell) => cell ?? '') } as SheetRow,
+    row: { rowIndex: index + 1, cells: Array.from(cells, (cell) => cleanText(cell ?? '')) } as SheetRow,
   }))
   const filled = read.filter(({ row }) => isFilled(row))
   const rowAt = new Map(filled.map(({ row }) => [row.rowIndex - 1, row]))

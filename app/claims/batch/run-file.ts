@@ -1,3 +1,4 @@
+import { cleanText } from '@bridge/imports/clean-text'
 import type { OrderDocument } from '@/core/order/order-documents'
 
 /** A document to send with a claim: one of its order, or a local file. */
@@ -26,7 +27,7 @@ let localFiles = 0
 /** The same file can be added several times. */
 export const localFile = (file: File): RunFile => ({
   key: `local ${++localFiles}`,
-  fileName: file.name.normalize(),
+  fileName: cleanText(file.name),
   documentType: 'local',
   url: '',
   size: file.size,

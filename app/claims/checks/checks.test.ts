@@ -297,6 +297,7 @@ test('documents are recognised by name and required by type', () => {
   expect(
     ['주민등록증.jpg', '세금계산서 영수증.pdf', '영수증.pdf', 'IMG_1.jpg', null].map(guessDocumentType),
   ).toEqual(['신분증', '세금계산서', '현금영수증', null, null])
+  expect(guessDocumentType('처방전.jpg'.normalize('NFD'))).toBe('처방전')
   const documents = [{ documentType: '신분증' }, { documentType: '현금영수증', selected: true }]
   expect(missingDocuments('delegation', documents, true)).toEqual(['위임장(없음)', '신분증(체크 안 함)'])
   expect(missingDocuments('basicClaim', documents, false)).toEqual(['처방전(없음)', '계약서(없음)'])

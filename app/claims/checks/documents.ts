@@ -1,3 +1,5 @@
+import { cleanText } from '@bridge/imports/clean-text'
+
 export const CLAIM_DOCUMENT_TYPES = [
   ...['처방전', '급여대상자 등록신청서', '위임장', '신분증', '세금계산서', '현금영수증'],
   ...['계약서', '검사결과지', '기타'],
@@ -46,5 +48,7 @@ const DOCUMENT_TYPE_KEYWORDS = [
   ['검사결과', '검사결과지'],
 ] as const
 
-export const guessDocumentType = (fileName: unknown): string | null =>
-  DOCUMENT_TYPE_KEYWORDS.find(([word]) => String(fileName ?? '').includes(word))?.[1] ?? null
+export function guessDocumentType(fileName: unknown): string | null {
+  const name = cleanText(String(fileName ?? ''))
+  return DOCUMENT_TYPE_KEYWORDS.find(([word]) => name.includes(word))?.[1] ?? null
+}

@@ -1,3 +1,4 @@
+import { cleanText } from '@bridge/imports/clean-text'
 import {
   readReply,
   serverPaths,
@@ -118,7 +119,10 @@ function formOf(fields: Record<string, unknown>): FormData {
   for (const [name, part] of parts) {
     if (!(part instanceof Blob || part === undefined || part === null)) form.append(name, String(part))
   }
-  for (const [name, part] of parts) if (part instanceof Blob) form.append(name, part)
+  for (const [name, part] of parts) {
+    if (part instanceof File) form.append(name, part, cleanText(part.name))
+    else if (part instanceof Blob) form.append(name, part)
+  }
   return form
 }
 

@@ -1,3 +1,4 @@
+import { cleanText } from '@bridge/imports/clean-text'
 import type { OrderImage } from '@bridge/server'
 import { ask, RefusedPayload, type AskOptions } from '@/core'
 import { dayOf } from '@/core/text/days'
@@ -21,7 +22,7 @@ export interface OrderDocument {
 const documentOf = (image: OrderImage): OrderDocument => ({
   id: image.id ?? image.key,
   key: image.key,
-  fileName: image.fileName || image.originalname || '',
+  fileName: cleanText(image.fileName || image.originalname || ''),
   documentType: image.tag ?? '',
   registeredOn: dayOf(image.uploadDate ?? image.createdAt),
   uploadedAt: image.uploadDate ?? image.createdAt ?? '',

@@ -1,3 +1,4 @@
+import { cleanText } from '@bridge/imports/clean-text'
 import type { AssistiveClaim, RentalListRow } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
 import { NOT_ENTERED, type BoardRow } from '../../board/board-row'
@@ -75,8 +76,7 @@ export const checkedPapers = (
 ) => {
   // The business registration must not match the word "등록증" of another document.
   const names = fileNames.map((name) =>
-    name
-      .normalize()
+    cleanText(name)
       .toLowerCase()
       .replace(/사업자\s*등록증/g, '사업자'),
   )

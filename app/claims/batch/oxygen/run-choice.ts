@@ -29,11 +29,7 @@ interface Choice extends RunSelection {
 
 async function readFiles(row: OxygenPatientRow, taxPapers?: readonly string[]): Promise<OrderFiles> {
   if (!row.orderId) return { needed: [], others: [] }
-  const files = (await readOrderDocuments(row.orderId, { silent: true })).map((file) => ({
-    ...file,
-    // Some computers store Korean syllables as separate letters.
-    fileName: file.fileName.normalize(),
-  }))
+  const files = await readOrderDocuments(row.orderId, { silent: true })
   const needed = filterFilesByStep(files, stepOf(row), row, taxPapers)
   return { needed, others: files.filter((file) => !needed.includes(file)) }
 }

@@ -1,3 +1,4 @@
+import { cleanText } from '@bridge/imports/clean-text'
 import { digitsOf } from '../../text/digits'
 import { sendRequest } from '../send-request'
 import { matches } from './compare-records'
@@ -15,7 +16,8 @@ export const administrationWrites = {
   'POST /uploadCompanyImage': 'idempotent',
   'POST /uploadAssistiveDocument': async ({ file }) => {
     const { data } = await sendRequest('GET /getAssistiveDocuments/:companykey', {}, silent)
-    return data.filter(({ original_name }) => original_name === file.name).map(({ key }) => key)
+    const name = cleanText(file.name)
+    return data.filter(({ original_name }) => cleanText(original_name ?? '') === name).map(({ key }) => key)
   },
   'POST /deleteAssistiveDocument': 'delete',
 

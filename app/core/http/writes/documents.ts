@@ -1,3 +1,4 @@
+import { cleanText } from '@bridge/imports/clean-text'
 import { digitsOf } from '../../text/digits'
 import { sendRequest } from '../send-request'
 import { matches } from './compare-records'
@@ -11,8 +12,8 @@ export const documentWrites = {
     const { data } = await sendRequest('GET /getOrderImage/:orderId', { orderId }, silent)
     return data.images
       .filter(({ fileName, originalname, tag }) => {
-        const name = fileName || originalname
-        return name === images.name && (!documentType || !tag || tag === documentType)
+        const name = cleanText(fileName || originalname || '')
+        return name === cleanText(images.name) && (!documentType || !tag || tag === documentType)
       })
       .map(({ key, url }) => ({ key, reply: { data: { imageUrls: [{ key, url }] } } }))
   },
