@@ -34,7 +34,7 @@ export const contactOf = ({
   email,
 }: Pick<MemberFields, 'memberName' | 'hpNo' | 'email'>) => ({
   memberName: memberName.trim(),
-  hpNo: hpNo.replaceAll('-', ''),
+  hpNo,
   email: email.trim(),
 })
 export const accountOf = ({ memberName, bankCd, accountNo, accountName, idNo }: MemberFields) => ({
@@ -44,7 +44,7 @@ export const accountOf = ({ memberName, bankCd, accountNo, accountName, idNo }: 
   idNo,
 })
 
-const isMobile = (number: string) => /^01\d{8,9}$/.test(number.replaceAll('-', ''))
+const isMobile = (number: string) => /^01\d{8,9}$/.test(number)
 const MOBILE = '휴대폰번호 형식이 올바르지 않습니다. (01X로 시작, 하이픈 제외)'
 
 export const contactFaults = ({ memberName, hpNo }: Pick<MemberFields, 'memberName' | 'hpNo'>) => ({

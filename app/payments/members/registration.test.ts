@@ -17,7 +17,7 @@ const member = fieldsOf({
 
 test('a stored member is converted to fields, and these to a request', () => {
   expect(member).toMatchObject({ bankCd: '004', hpNo: '01000001001' })
-  expect(contactOf({ memberName: ' 김하늘 ', hpNo: '010-0000-1001', email: ' a@b ' })).toEqual({
+  expect(contactOf({ memberName: ' 김하늘 ', hpNo: '01000001001', email: ' a@b ' })).toEqual({
     memberName: '김하늘',
     hpNo: '01000001001',
     email: 'a@b',

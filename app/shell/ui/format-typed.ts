@@ -1,3 +1,5 @@
+export const lengthOf = (text: string): number => text.replaceAll('-', '').length
+
 /**
  * Formats the text of a field while the user types, and keeps the cursor before the same characters. For `input` and
  * `compositionend`: writing into an open Hangul syllable would repeat it, so that the result is null until it is complete.
@@ -8,7 +10,6 @@ export function formatTyped(event: Event, format: (text: string) => string): str
   const text = format(typed)
   if (text === typed) return text
   if ((event as InputEvent).isComposing) return null
-  const lengthOf = (part: string) => part.replaceAll('-', '').length
   const right = lengthOf(format(typed.slice(field.selectionStart ?? typed.length)))
   let caret = text.length
   while (caret > 0 && lengthOf(text.slice(caret)) < right) caret--

@@ -35,7 +35,7 @@ export const SENSOR: FormField[] = [
 ]
 
 export const DOCUMENTS: FormField[] = [
-  { name: 'taxInvoiceApprovalNumber', label: '세금계산서 승인번호', hint: '승인번호' },
+  { name: 'taxInvoiceApprovalNumber', label: '세금계산서 승인번호', hint: '승인번호', kind: 'approval' },
   { name: 'taxInvoiceDate', label: '세금계산서 작성일자', hint: '작성일자', kind: 'day' },
   { name: 'taxInvoiceAmount', label: '세금계산서 합계금액', hint: '합계금액', kind: 'amount' },
   { name: 'cashReceiptApprovalNumber', label: '현금영수증 승인번호', hint: '승인번호' },

@@ -102,7 +102,7 @@ export function useCounts(item: StoredItem) {
 
   async function changeMany(field: ItemCount, sign: 1 | -1) {
     const title = sign < 0 ? '일괄삭제 수량 입력' : '일괄추가 수량 입력'
-    const answer = await $dialog.prompt({ title, type: 'number', min: 0, maxLength: 10 })
+    const answer = await $dialog.prompt({ title, type: 'number', min: 0, max: 9_999_999_999 })
     const amount = Number.parseInt(answer ?? '', 10)
     if (!(amount > 0)) return
     const least = MIN_COUNTS[field]
