@@ -35,7 +35,8 @@ import {
 } from './claim-questions'
 import { claimAt, claimsByUrgency, isOpen, MAYBE_SENT } from './claims-by-urgency'
 import { describeClaim } from './describe-claim'
-import { cycleOf, readClaims, type Claim } from './useClaim'
+import { readClaims } from './read-claims'
+import { cycleOf, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
 /** The claim steps that are sent to the insurer. */

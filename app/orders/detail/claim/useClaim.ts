@@ -33,24 +33,8 @@ import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
 import { chooseClaim } from './choose-claim'
 import { claimsByUrgency, isOpen, MAYBE_SENT } from './claims-by-urgency'
+import { fetchClaims, readClaims } from './read-claims'
 import type { Documents } from './useDocuments'
-
-const silent = { silent: true }
-const reads = {
-  oxygen: (orderId: number) => ask('GET /oxygenClaimData/:orderId', { orderId }, silent),
-  diabetes: (orderId: number) => ask('GET /diabetesClaimData/:orderId', { orderId }, silent),
-  assistance: (orderId: number) => ask('GET /assistanceClaimData/:orderId', { orderId }, silent),
-}
-/** The claims of an order, newest first, and the eligibility stored with the client. */
-async function fetchClaims(
-  kind: ClaimKind,
-  orderId: number,
-): Promise<{ claims: AnyClaim[]; eligibility: string }> {
-  const { data, recipientCustomerType } = await reads[kind](orderId)
-  return { claims: data, eligibility: recipientCustomerType ?? '' }
-}
-export const readClaims = async (kind: ClaimKind, orderId: number): Promise<AnyClaim[]> =>
-  (await fetchClaims(kind, orderId)).claims
 
 const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, string | null | undefined>
 export const cycleOf = (claim: AnyClaim): number =>

@@ -13,9 +13,10 @@ test.each([
   ['nothing', [payment(1, '미납')], {}, 'success', []],
   ['money', [payment(1, '납부'), payment(2, '납부')], {}, 'warning', ['60,000원']],
   ['documents', [], { taxInvoice: 'T-1', cashReceipt: 'R-1' }, 'warning', ['세금계산서, 현금영수증']],
+  ['claims', [], {}, 'warning', ['세금계산서 2건', '청구 이력 1건']],
 ] as const)(
   'cancelling an order reports what staff must settle: %s',
-  async (_, payments, issued, kind, told) => {
+  async (what, payments, issued, kind, told) => {
     for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {})
     const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
     vi.spyOn($dialog, 'form').mockImplementation(async (_, __, { store }) =>
@@ -30,8 +31,11 @@ test.each([
       'GET /orderType/:id': () => ({
         hasRentalProduct: kind === 'success',
         hasOxygenGenerator: false,
-        hasDiabetesProduct: false,
+        hasDiabetesProduct: what === 'claims',
         hasAssistanceProduct: false,
+      }),
+      'GET /diabetesClaimData/:orderId': () => ({
+        data: ['청구등록', '청구완료'].map((status, num) => ({ num, status, tax_invoice: `T-${num}` })),
       }),
       'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
       'GET /companyMember/:companykey': () => ({ data: [] }),

@@ -1,16 +1,44 @@
+import { sentStateOf, type AnyClaim, type ClaimKind } from '@/claims'
 import { $format, ask } from '@/core'
 import { isPaid } from '@/payments'
+import { isClaimKind } from '../../shared/order-kind'
+import { isOpen } from '../claim/claims-by-urgency'
+import { readClaims } from '../claim/read-claims'
+import type { StoredOrderState } from '../record/stored-order'
 
 const silent = { silent: true }
+const DOCUMENTS = { tax_invoice: '세금계산서', cash_receipt: '현금영수증' } as const
 
-/** Received payments and issued documents, which staff must settle after a cancellation or a refund. */
-export async function listUnsettledItems(orderId: number): Promise<string[]> {
-  const [payments, issued] = await Promise.all([
+function ofClaims(kind: ClaimKind, orderId: number, claims: readonly AnyClaim[]): string[] {
+  const isUnsent = (claim: AnyClaim) =>
+    isOpen(claim) && !sentStateOf({ kind, step: '청구등록', id: claim.num, orderId })
+  const unsent = claims.filter(isUnsent).length
+  const issued = Object.entries(DOCUMENTS).flatMap(([column, name]) => {
+    const count = claims.filter((claim) => claim[column as keyof typeof DOCUMENTS]?.trim()).length
+    return count ? `${name} ${count}건` : []
+  })
+  return [
+    ...(issued.length
+      ? [`청구용으로 발행한 문서(${issued.join(', ')})가 남아 있습니다. 필요하면 발행을 취소해주세요.`]
+      : []),
+    ...(unsent
+      ? [`공단에 보내지 않은 청구 이력 ${unsent}건이 남아 있습니다. 청구하지 않으려면 삭제해주세요.`]
+      : []),
+  ]
+}
+
+/** Received payments, issued documents and unsent claims, which staff must settle after a cancellation or a refund. */
+export async function listUnsettledItems({
+  id: orderId,
+  kind,
+}: Pick<StoredOrderState, 'id' | 'kind'>): Promise<string[]> {
+  const [payments, issued, claims] = await Promise.all([
     ask('GET /getPaymentHistory/:orderId', { orderId }, silent).then(
       ({ data }) => data,
       () => [],
     ),
     ask('GET /checkDocumentIssuance', { orderId, claimType: 'oxygen' }, silent).catch(() => null),
+    isClaimKind(kind) ? readClaims(kind, orderId).catch(() => []) : [],
   ])
   const paid = payments
     .filter(({ paymentStatus }) => isPaid(paymentStatus))
@@ -21,5 +49,6 @@ export async function listUnsettledItems(orderId: number): Promise<string[]> {
     ...(documents.length
       ? [`발행한 문서(${documents.join(', ')})가 아직 유효합니다. 필요하면 발행을 취소해주세요.`]
       : []),
+    ...(isClaimKind(kind) ? ofClaims(kind, orderId, claims) : []),
   ]
 }

@@ -166,7 +166,7 @@ function createCollection(order: StoredOrderState) {
     if (!cancellation) return false
     // The bank transfers for a rental continue after a cancellation.
     if (order.flags.hasRentalProduct || order.flags.hasOxygenGenerator) void tellRunningTransfers([order.id])
-    const stays = await listUnsettledItems(order.id)
+    const stays = await listUnsettledItems(order)
     const text = ['취소 사유는 배송정보에서 확인할 수 있습니다.', ...stays].join('\n')
     await $dialog.alert(stays.length ? 'warning' : 'success', '주문서가 취소되었습니다', text)
     return true

@@ -5,7 +5,7 @@ import type { OrderLine } from '@/core/order/line'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { isClaimKind } from '../../shared/order-kind'
 import { toSentLines } from '../../shared/sent-lines'
-import { readClaims } from '../claim/useClaim'
+import { readClaims } from '../claim/read-claims'
 import type { StoredOrderState } from './stored-order'
 
 /** Props for screens that make documents of the order. The finished PDF is stored with the order. */

@@ -208,7 +208,7 @@ export function useRequests(order: StoredOrderState) {
       return showFailure(error, '오류', `${what} 상태 변경 중 오류가 발생했습니다.`)
     }
     const isSettled = isReturn && status === RETURN_ORDER_STEPS.length - 1
-    const stays = isSettled ? await listUnsettledItems(order.id) : []
+    const stays = isSettled ? await listUnsettledItems(order) : []
     if (stays.length) await $dialog.alert('warning', '반품 상태가 변경되었습니다', stays.join('\n'))
     else await $dialog.alert('success', '성공', `${what} 상태가 변경되었습니다.`)
     order.notify.orderUpdated()
