@@ -73,7 +73,7 @@ test.each<Case>([
     'a device of unknown kind is the one that the order lacks',
     'oxygen',
     { receipt_type: '동시접수' },
-    [device('', 'X-1', 150_000), device('휴대용 5L', 'P-1', 190_000)],
+    [device('', 'X-1', 150_000), PORTABLE],
     [
       ['X-1', 1, 150_000],
       ['P-1', 1, 190_000],
@@ -132,6 +132,9 @@ test.each<Case>([
 
 test('lines that no claim contains', () => {
   const lines = [SENSORS, NEEDLES, PRESSURE_MONITOR]
-  expect(unclaimedLines('diabetes', [{ continuous_glucose: true }], lines)).toEqual([NEEDLES, PRESSURE_MONITOR])
+  expect(unclaimedLines('diabetes', [{ continuous_glucose: true }], lines)).toEqual([
+    NEEDLES,
+    PRESSURE_MONITOR,
+  ])
   expect(unclaimedLines('diabetes', [{ continuous_glucose: true }, {}], lines)).toEqual([PRESSURE_MONITOR])
 })

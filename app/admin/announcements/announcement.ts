@@ -50,9 +50,6 @@ export const ANNOUNCEMENT_TYPES = [
 export const typeLabel = (type: string | undefined): string =>
   ANNOUNCEMENT_TYPES.find(({ value }) => value === type)?.label ?? type ?? ''
 
-export const isPinned = ({ pinned }: Announcement): boolean =>
-  [true, 1, '1', 'true'].includes(pinned ?? false)
-
 /** The first line with text. */
 export const previewOf = (content: string | undefined): string =>
   (content ?? '')

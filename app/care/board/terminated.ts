@@ -60,7 +60,7 @@ function personOf(key: string, rows: readonly TerminatedOrder[]): TerminatedPers
     phone: $format.phone(textOf(first.phone1)),
     rawPhone: textOf(first.phone1),
     address: textOf(first.address),
-    isPartial: rows.every(({ is_partial }) => Number(is_partial) === 1),
+    isPartial: rows.every(({ is_partial }) => is_partial),
     orders,
   }
 }

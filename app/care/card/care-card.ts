@@ -142,7 +142,6 @@ function withUnit(value: unknown, unit: 'L' | '%'): string {
 }
 
 const text = (value: unknown) => String(value ?? '')
-const isOn = (flag: unknown) => flag === true || Number(flag) === 1
 
 const visitOf = (row: NonNullable<StoredCareCard['visit_rows']>[number]): CareVisit => ({
   date: dayOf(row.visit_date),
@@ -164,8 +163,7 @@ const periodOf = (ordered: string, stored: string) =>
 
 /** Stored values replace those of the order unless they are empty. */
 function storedDevice(device: CareDevice, stored: StoredCareCard): CareDevice {
-  const flag = (value: unknown, otherwise: boolean) =>
-    value === null || value === undefined ? otherwise : isOn(value)
+  const flag = (value: number | null | undefined, otherwise: boolean) => Boolean(value ?? otherwise)
   const visits = (stored.visit_rows ?? []).map(visitOf)
   return {
     ...device,
@@ -325,7 +323,7 @@ export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): Ca
       contract_period: device.contractPeriod || null,
       flow_rate_lpm: known?.flow_rate_lpm ?? '',
       oxygen_concentration: known?.oxygen_concentration ?? '',
-      alarm_working: Number(isOn(known?.alarm_working ?? 1)),
+      alarm_working: known?.alarm_working ?? 1,
       actions_taken: known?.actions_taken ?? '',
       inspection_result: known?.inspection_result ?? '',
       inspector_sign: signature('inspector_sign', card.inspectorSign),

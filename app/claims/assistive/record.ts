@@ -84,7 +84,7 @@ export function assistiveClaimOfRow(row: Partial<AssistiveClaim>): AssistiveClai
     claim[name] = textOf(row[column])
   for (const [name, column] of entries(DAYS)) claim[name] = dayOf(row[column])
   for (const [name, column] of entries(AMOUNTS)) claim[name] = wonDigits(row[column])
-  for (const [name, column] of entries(FLAGS)) claim[name] = Number(row[column]) === 1
+  for (const [name, column] of entries(FLAGS)) claim[name] = Boolean(row[column])
   claim.inspectionDate = dayOf(row.inspection_date)
   return claim
 }

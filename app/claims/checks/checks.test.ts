@@ -12,7 +12,7 @@ test.each<[ClaimKind, object, number, string]>([
   ['oxygen', {}, 10, '성명'],
   ['oxygen', { receipt_type: '동시접수' }, 17, '성명'],
   ['oxygen', { receipt_type: '휴대용', oxygen_item3: '1', cash_receipt: '7' }, 11, '성명'],
-  ['oxygen', { oxygen_item3: 2, name: ' ' }, 10, '성명'],
+  ['oxygen', { oxygen_item3: 0, name: ' ' }, 10, '성명'],
   ['diabetes', { name: '김하늘', payment_days: 0 }, 9, '주민등록번호'],
   ['assistance', { name: '김하늘', number: '1', tax_invoice: '2' }, 9, '장애명'],
 ])('%s claim %j lacks %i fields, first %s', (kind, fields, count, first) => {

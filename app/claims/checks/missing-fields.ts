@@ -1,5 +1,5 @@
 import type { AnyClaim, ClaimKind } from '../kinds'
-import { isBlankValue, isTickedValue } from './values'
+import { isBlankValue } from './values'
 
 type Row = Record<string, unknown>
 type Needed = [field: string, label: string][]
@@ -71,7 +71,7 @@ export function findMissingClaimFields(kind: ClaimKind, record: AnyClaim | null 
   const missing = neededOf(kind, claim)
     .filter(([field]) => isBlankValue(claim[field]))
     .map(([, label]) => label)
-  if (kind === 'oxygen' && !TEST_RESULTS.some((field) => isTickedValue(claim[field])))
+  if (kind === 'oxygen' && !TEST_RESULTS.some((field) => claim[field]))
     missing.push('동맥혈 가스검사 / 산소포화도 검사결과 (체크된 항목 없음)')
   if (isBlankValue(claim.tax_invoice) && isBlankValue(claim.cash_receipt))
     missing.push('세금계산서 또는 현금영수증 승인번호')

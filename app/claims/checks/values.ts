@@ -3,7 +3,6 @@ import { addDays, dayOf } from '@/core/text/days'
 
 export const isBlankValue = (value: unknown): boolean =>
   value === null || value === undefined || !String(value).trim()
-export const isTickedValue = (value: unknown): boolean => value === 1 || value === '1' || value === true
 /** The first ten characters. A timestamp gives its day in Korea. */
 export const dayPart = (value: unknown): string => {
   const text = String(value ?? '')

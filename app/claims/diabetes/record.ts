@@ -86,7 +86,7 @@ export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord
 }
 
 type Named = { num?: number; continuous_glucose?: unknown }
-export const isSensorClaim = ({ continuous_glucose: flag }: Named): boolean => flag === 1 || flag === true
+export const isSensorClaim = (claim: Named): boolean => Boolean(claim.continuous_glucose)
 /** Distinguishes the two claims of an order. */
 export const suppliesOf = (claim: Named): string => (isSensorClaim(claim) ? '연속혈당전극' : '소모성재료')
 

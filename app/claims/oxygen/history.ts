@@ -24,7 +24,7 @@ export const historyOf = (rows: readonly OxygenClaim[], orderId: number): Histor
       id: row.num,
       claim: claimOfRow(row),
       createdOn: dayOf(row.created_at),
-      isReplaced: row.device_replaced === 1,
+      isReplaced: Boolean(row.device_replaced),
       typeChangedOn: dayOf(row.sub_type_changed_date),
       ...(row.certificate_id &&
         row.certificate_pw && {

@@ -160,7 +160,7 @@ test('a stored record becomes a form and a request again', () => {
     home_start_date: '2024-01-31T15:00:00.000Z',
     home_count: '3차',
     gas_item1: 1,
-    temporary: '1' as never,
+    temporary: 0,
     disease_name: null as never,
   }
   const claim = claimOfRow(row)

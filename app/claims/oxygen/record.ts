@@ -115,7 +115,7 @@ export function claimOfRow(row: OxygenClaim): OxygenClaimForm {
   const claim: Record<string, string | boolean> = {}
   for (const [name, column] of textColumns) claim[name] = String(columns[column] ?? '').trim()
   for (const [name, column] of dayColumns) claim[name] = dayOf(columns[column])
-  for (const [name, column] of flagColumns) claim[name] = columns[column] === 1
+  for (const [name, column] of flagColumns) claim[name] = Boolean(columns[column])
   claim.patientType = row.patient_type || '일반'
   return claim as OxygenClaimForm
 }

@@ -1,7 +1,6 @@
 import type { CrawlClientInfo, CrawlProduct, ClaimTaskType } from '@bridge/index'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
-import { isTickedValue } from '../checks/values'
 import type { AnyClaim, ClaimKind } from '../kinds'
 
 /** The two requests to the insurer's portal. */
@@ -30,7 +29,7 @@ const read = <Value>(row: Row, columns: Columns, value: (stored: unknown) => Val
   Object.fromEntries(Object.entries(columns).map(([field, column]) => [field, value(row[column])]))
 const texts = (row: Row, columns: Columns) => read(row, columns, (value) => value ?? '')
 const days = (row: Row, columns: Columns) => read(row, columns, compact)
-const flags = (row: Row, columns: Columns) => read(row, columns, isTickedValue)
+const flags = (row: Row, columns: Columns) => read(row, columns, Boolean)
 const numbered = (field: string, column: string, count: number): Columns =>
   Object.fromEntries(Array.from({ length: count }, (_, at) => [`${field}${at + 1}`, `${column}${at + 1}`]))
 
@@ -150,7 +149,7 @@ function diabetesFields(row: Row, order: ClaimOrder, step: ClaimRunStep) {
       cgmHba1cTestDate: 'cgm_hba1c_test_date',
       expectedDeliveryDate: 'expected_delivery_date',
     }),
-    continuousGlucose: isTickedValue(row.continuous_glucose),
+    continuousGlucose: Boolean(row.continuous_glucose),
   }
 }
 
@@ -181,7 +180,7 @@ function assistiveFields(row: Row, order: ClaimOrder, step: ClaimRunStep) {
       ...(isClaim ? same('prescriptionDate') : {}),
     }),
     ...flags(row, same('severeDisability', 'nonSevereDisability')),
-    prescInstSame: isTickedValue(row.presc_inst_same) ? 1 : 0,
+    prescInstSame: row.presc_inst_same ? 1 : 0,
     ...(isClaim ? {} : { oxygenSdate: compact(order.rentalStart) }),
   }
 }
@@ -200,8 +199,8 @@ export function clientInfoOf(
   return {
     name: String(row.name ?? ''),
     phone: String(row.phone ?? ''),
-    temporary: isTickedValue(row.temporary) ? 1 : 0,
-    previousSame: isTickedValue(row.previous_same) ? 1 : 0,
+    temporary: row.temporary ? 1 : 0,
+    previousSame: row.previous_same ? 1 : 0,
     ...(step === '청구등록'
       ? { resident_num1: number.slice(0, 6), resident_num2: number.slice(6) }
       : { resident_num: number }),

@@ -16,6 +16,15 @@ function numberIn(text: string): number | string {
   return isExact ? Number(text) : text
 }
 
+const FLAGS = new Map<unknown, boolean>([
+  [0, false],
+  ['0', false],
+  ['false', false],
+  [1, true],
+  ['1', true],
+  ['true', true],
+])
+
 /** Databases fill texts of fixed width with blanks. */
 const withoutBlanks = (text: string) => (text.endsWith(' ') ? text.trimEnd() : text)
 
@@ -24,7 +33,7 @@ function readValue(value: unknown, kind: string | undefined): unknown {
   if (kind === 'text') return typeof plain === 'number' ? String(plain) : plain
   if (kind === 'number' && typeof plain === 'string') return numberIn(plain)
   if (kind === 'number' && typeof plain === 'boolean') return Number(plain)
-  if (kind === 'flag' && (typeof plain === 'number' || plain === '0' || plain === '1')) return !!Number(plain)
+  if (kind === 'flag') return FLAGS.get(plain) ?? plain
   return plain
 }
 

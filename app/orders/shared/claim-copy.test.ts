@@ -109,7 +109,7 @@ test('a copied claim is stored in the first stage, without documents, with plain
     receipt_type: '가정용',
     home_count: '3차',
     gas_item2: 1,
-    oxygen_item5: '1' as never,
+    oxygen_item5: 0,
     renewal_home: 1,
     patient_type: '기초',
     status: '청구완료',

@@ -133,9 +133,9 @@ export function toClaimEntry(claim: StoredClaim): ClaimCopyEntry {
     ...Object.fromEntries(TEXTS.map(([field, column]) => [field, textOf(claim[column])])),
     ...Object.fromEntries(COUNTS.map(([field, column]) => [field, countText(countOf(claim[column]))])),
     ...Object.fromEntries(DAYS.map(([field, column]) => [field, dayOf(claim[column])])),
-    ...Object.fromEntries(FLAGS.map(([field, column]) => [field, claim[column] === 1])),
-    bloodGasItems: GAS_ITEMS.map((number) => claim[`gas_item${number}`] === 1),
-    oxygenSaturationItems: SATURATION_ITEMS.map((number) => claim[`oxygen_item${number}`] === 1),
+    ...Object.fromEntries(FLAGS.map(([field, column]) => [field, Boolean(claim[column])])),
+    bloodGasItems: GAS_ITEMS.map((number) => Boolean(claim[`gas_item${number}`])),
+    oxygenSaturationItems: SATURATION_ITEMS.map((number) => Boolean(claim[`oxygen_item${number}`])),
     patientType: textOf(claim.patient_type) || ORDINARY_PATIENT,
   } as PrescriptionData
   const { receiptType, oxygenSdate, oxygenEdate } = prescriptionData

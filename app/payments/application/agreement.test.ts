@@ -32,8 +32,8 @@ test('a stored application keeps its values; empty ones get the defaults', () =>
     org_name: '',
     payer_no: 'another',
     withdraw_day: 15,
-    privacy_agree: '0',
-    third_party_agree: '1',
+    privacy_agree: false,
+    third_party_agree: true,
     apply_date: '2025-11-30T15:00:00.000Z',
     sign_applicant_img: 'data:image/png;base64,AA==',
   }

@@ -47,7 +47,7 @@ export function agreementOf(
   const values = Object.entries(form).map(([name, initial]) => {
     const value: unknown = stored[name as keyof CmsAgreementForm]
     if (value === undefined || value === null || value === '') return [name, initial]
-    return [name, typeof initial === 'boolean' ? Number(value) === 1 : String(value)]
+    return [name, typeof initial === 'boolean' ? value : String(value)]
   })
   const filled = Object.fromEntries(values) as CmsAgreementForm
   // The payer number is always the member ID, whatever was stored.

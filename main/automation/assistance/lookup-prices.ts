@@ -164,7 +164,7 @@ async function postNhisList(
       signal: AbortSignal.any([signal, AbortSignal.timeout(120_000)]),
     })
     const reply = (await response.json().catch(() => null)) as Record<string, unknown> | null
-    if (response.ok && reply?.success === true) return { result: reply, error: null }
+    if (response.ok && Number(reply?.success)) return { result: reply, error: null }
     return { result: null, error: String(reply?.message || `${label} 실패`) }
   } catch (error) {
     signal.throwIfAborted()

@@ -17,8 +17,7 @@ const withNumber = (name?: string | null, number?: string | null) =>
   [name, number && `(${number})`].filter(Boolean).join(' ')
 
 function severity({ severe_disability, non_severe_disability }: AssistiveClaim): string {
-  const isSet = (flag: unknown) => Number(flag) === 1
-  return [isSet(severe_disability) && '심한 장애', isSet(non_severe_disability) && '심하지 않은 장애']
+  return [severe_disability && '심한 장애', non_severe_disability && '심하지 않은 장애']
     .filter(Boolean)
     .join(', ')
 }
@@ -59,11 +58,7 @@ export function hearingFacts(claim: AssistiveClaim): Facts {
     ['처방 말소리명료도', ears('presc_speech_disc', '%'), 'wide'],
     ['검수일', dayOf(claim.inspection_date), 'wide'],
     ['검수 의사', withNumber(claim.insp_doctor_name, claim.insp_doctor_license_no), 'wide'],
-    [
-      '검수 기관',
-      Number(claim.presc_inst_same) === 1 ? '처방기관과 같음' : claim.insp_care_institution_name,
-      'wide',
-    ],
+    ['검수 기관', claim.presc_inst_same ? '처방기관과 같음' : claim.insp_care_institution_name, 'wide'],
     ['검수 순음청력', ears('insp_pure_tone', 'dB'), 'wide'],
     ['검수 말소리명료도', ears('insp_speech_disc', '%'), 'wide'],
   ])

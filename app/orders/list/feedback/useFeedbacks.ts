@@ -19,7 +19,7 @@ const toEntry = (feedback: Feedback): FeedbackEntry => ({
   title: feedback.title ?? '',
   message: feedback.content ?? '',
   createdAt: feedback.createdAt ? new Date(feedback.createdAt).toLocaleString('sv-SE') : '',
-  isRead: Number(feedback.readStatus) === 1,
+  isRead: feedback.readStatus,
   orderId: feedback.orderId,
 })
 

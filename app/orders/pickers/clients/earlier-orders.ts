@@ -12,9 +12,6 @@ export interface PreviousOrderEntry {
   claim_display_status: string
 }
 
-/** A flag as the server sends it: true, 1 or "1". */
-const isSet = (flag: unknown): boolean => numberOf(flag) !== 0
-
 const normalizeNumber = (number: unknown): string =>
   String(number ?? '')
     .replace(/[^0-9a-z]/gi, '')
@@ -39,8 +36,8 @@ export function earlierOrdersOf(client: PickedClient, rows: OrderListRow[]): Pre
       (row) =>
         textOf(row.order_name || row.name) === textOf(client.name) &&
         normalizeNumber(row.number) === normalizeNumber(client.number) &&
-        !isSet(row.is_canceled) &&
-        isSet(row.hasDiabetesProduct),
+        !row.is_canceled &&
+        row.hasDiabetesProduct,
     )
     .map((row) => ({
       num: row.num,
@@ -73,9 +70,7 @@ function toItem(line: StoredLine): PreviewItem {
     label: line.name3 || line.name2 || line.name || '품목',
     quantity: numberOf(line.quantity),
     price: numberOf(line.selected_target === '대여' ? line.rentprice : line.buyprice),
-    loadable: Boolean(
-      line.b_product_id && !isSet(line.isHubProduct) && !isSet(line.isCatalogItem) && !line.product_set_id,
-    ),
+    loadable: Boolean(line.b_product_id && !line.isHubProduct && !line.isCatalogItem && !line.product_set_id),
     source: line,
   }
 }
@@ -90,7 +85,7 @@ function claimOf(raw: DiabetesClaim): OrderContent['claim'] {
       ['처방 일수', counted(raw.payment_days, '일')],
       ['혈당검사 횟수', counted(raw.blood_count, '회')],
       ['인슐린 주사 횟수', counted(raw.insulin_count, '회')],
-      ['연속혈당측정기', isSet(raw.continuous_glucose) ? '사용' : ''],
+      ['연속혈당측정기', raw.continuous_glucose ? '사용' : ''],
     ],
     doctorRows: [
       ['상병코드', textOf(raw.disease_code)],
