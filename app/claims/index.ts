@@ -11,12 +11,18 @@ export { storeDocuments } from './checks/store-documents'
 export * from './diabetes/amounts'
 export { enteredClaim } from './diabetes/entered-claim'
 export { recognisePrescription } from './diabetes/recognise'
-export { hasSeparateSensorClaim, isSensorClaim, suppliesOf } from './diabetes/record'
+export {
+  diabetesClaimOfRow,
+  isSensorClaim,
+  sentDiabetesClaim,
+  siblingClaim,
+  suppliesOf,
+} from './diabetes/record'
 export { claimSupport } from './diabetes/support'
 export { findMissingClaimFields } from './checks/missing-fields'
 export type { AnyClaim, ClaimKind } from './kinds'
 export { ensureSaved } from './form/ensure-saved'
-export { correctClaims } from './patient'
+export { correctClaims, isBilled } from './patient'
 export * from './steps/guide'
 export * from './steps/steps'
 export { claimLog, LOOK_FIRST } from './run/claim-log'

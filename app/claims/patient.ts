@@ -58,7 +58,7 @@ const store = {
 } satisfies Record<ClaimKind, unknown>
 
 /** A claim that the insurer has accepted must not change, even if our server has not recorded that yet. */
-const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
+export const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
   status === '청구완료' || acceptedClaimIds(kind).has(num)
 
 /** Offers to copy corrected patient data from an order to its open claims. Later claims and tax documents are based on them. */

@@ -85,14 +85,28 @@ export function sentDiabetesClaim(claim: DiabetesClaimForm): DiabetesClaimRecord
   }
 }
 
+/** A new claim has no LOT numbers and issued documents. */
+export const WITHOUT_DOCUMENTS = {
+  lot: '',
+  taxInvoiceApprovalNumber: '',
+  taxInvoiceDate: '',
+  taxInvoiceAmount: '',
+  cashReceiptApprovalNumber: '',
+  cashReceiptDate: '',
+  cashReceiptAmount: '',
+}
+
+/** The second claim of a prescription: sensors and other supplies are claimed separately. */
+export const siblingClaim = (claim: DiabetesClaimForm): DiabetesClaimForm => ({
+  ...claim,
+  ...WITHOUT_DOCUMENTS,
+  continuousGlucose: !claim.continuousGlucose,
+})
+
 type Named = { num?: number; continuous_glucose?: unknown }
 export const isSensorClaim = (claim: Named): boolean => Boolean(claim.continuous_glucose)
 /** Distinguishes the two claims of an order. */
 export const suppliesOf = (claim: Named): string => (isSensorClaim(claim) ? '연속혈당전극' : '소모성재료')
-
-/** Whether an order has claims both for sensors and for other supplies. */
-export const hasSeparateSensorClaim = (claims: readonly Named[]): boolean =>
-  new Set(claims.map(isSensorClaim)).size > 1
 
 export const isIssued = (approvalNumber: string | null | undefined): boolean => !!approvalNumber?.trim()
 

@@ -8,9 +8,8 @@ import {
   sumOf,
   supportCapOf,
 } from '@/claims'
-import { sensorProductIn } from '@/core/order/sensor-products'
 import { lineTotal, type OrderLine } from '@/core/order/line'
-import { isDiabetesSupply, isSensor, wordsOf } from '@/core/order/line-kinds'
+import { isDiabetesSupply, isSensor } from '@/core/order/line-kinds'
 import { wholeNumber } from '@/core/order/order-record'
 import type { DiabetesCalc } from './support'
 
@@ -36,10 +35,10 @@ export const sensorLineOf = (lines: readonly OrderLine[]): OrderLine | undefined
   lines.find(({ item }) => isSensor(item))
 
 /**
- * Everything that the diabetes panel shows. In a stored order, a daily count of 0 means that nothing is covered.
- * `isApart`: sensors and supplies have separate claims, and both are supported.
+ * Everything that the diabetes panel shows. Sensors and other supplies have separate claims, each with its own limit. In a stored
+ * order, a daily count of 0 means that nothing is covered.
  */
-export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = false, isApart = false) {
+export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = false) {
   const age = calc.patientAge === '' ? ADULT : wholeNumber(calc.patientAge)
   const days = wholeNumber(calc.totalPeriodDays)
   const injections = wholeNumber(calc.insulinCount)
@@ -50,28 +49,22 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
   const usesSensors = calc.useCGM && asks.sensors
 
   const cap = supportCapOf({ type, insulin, age, injections, days })
-  const supplies = lines.filter(({ item }) => isDiabetesSupply(item))
-  const items =
-    cap && (isApart || !usesSensors)
-      ? supplies
-          .filter((line) => !isApart || !isSensor(line.item))
-          .map((line) => ({
-            line,
-            name: line.item.name,
-            qtyDesc: `${line.quantity}${line.item.isBox ? '박스' : '개'} × ${$format.won(line.price)}`,
-            itemTotal: lineTotal(line),
-          }))
-      : []
+  const supplies = lines.filter(({ item }) => isDiabetesSupply(item) && !isSensor(item))
+  const items = (cap ? supplies : []).map((line) => ({
+    line,
+    name: line.item.name,
+    qtyDesc: `${line.quantity}${line.item.isBox ? '박스' : '개'} × ${$format.won(line.price)}`,
+    itemTotal: lineTotal(line),
+  }))
   const totals =
     cap && items.length > 0
       ? diabetesTotalsOf(sumOf(items.map((item) => item.itemTotal)), cap.capTotal)
       : NOTHING
 
-  const product = calc.cgmProduct || (isApart && sensorLine && sensorProductIn(wordsOf(sensorLine.item)))
   const sensor =
-    (usesSensors || isApart) && product && sensorLine
+    usesSensors && sensorLine
       ? sensorSupportOf({
-          product,
+          product: calc.cgmProduct,
           days,
           price: sensorLine.price,
           quantity: sensorLine.quantity,
@@ -98,6 +91,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
     days,
     asks,
     usesSensors,
+    onlySensors: usesSensors && !supplies.length,
     cap,
     items,
     totals,
@@ -124,8 +118,8 @@ const guide = (isStored: boolean, name: string, most: number, now: number, unit:
 const coveredSensors = ({ maxSupplyDays, usableDays }: NonNullable<SupportView['sensor']>) =>
   Math.floor(maxSupplyDays / usableDays)
 
-export function warningsOf({ judged, sensor, usesSensors }: SupportView): string[] {
-  const tooMany = usesSensors ? [] : judged.filter((entry) => entry.currentQty > entry.allowableQty)
+export function warningsOf({ judged, sensor }: SupportView): string[] {
+  const tooMany = judged.filter((entry) => entry.currentQty > entry.allowableQty)
   const warnings = tooMany.map((entry) => {
     const unit = unitOf(entry)
     return `${entry.productName} 수량 초과 (허용 ${entry.allowableQty}${unit} / 현재 ${entry.currentQty}${unit})`
@@ -136,22 +130,21 @@ export function warningsOf({ judged, sensor, usesSensors }: SupportView): string
   return warnings
 }
 
-export function purchaseGuidesOf({ judged, sensor, usesSensors, isStored }: SupportView): string[] {
-  if (usesSensors) {
-    if (!sensor || sensor.currentSupplyDays > sensor.maxSupplyDays) return []
-    return [guide(isStored, sensor.productName, coveredSensors(sensor), sensor.neededQuantity, '개')]
-  }
-  return judged
+export function purchaseGuidesOf({ judged, sensor, isStored }: SupportView): string[] {
+  const guides = judged
     .filter((entry) => entry.currentQty <= entry.allowableQty)
     .map((entry) => guide(isStored, entry.productName, entry.allowableQty, entry.currentQty, unitOf(entry)))
+  if (sensor && sensor.currentSupplyDays <= sensor.maxSupplyDays)
+    guides.push(guide(isStored, sensor.productName, coveredSensors(sensor), sensor.neededQuantity, '개'))
+  return guides
 }
 
 /** Names the missing inputs for the allowed quantities. */
 export function quantityGuideOf(
   calc: DiabetesCalc,
-  { allowed, days, supplies, usesSensors, isStored }: SupportView,
+  { allowed, days, supplies, isStored }: SupportView,
 ): string {
-  if (isStored || usesSensors || supplies.length === 0) return ''
+  if (isStored || supplies.length === 0) return ''
   const first = [!calc.diabetesType && '당뇨 유형', days <= 0 && '총 처방일수'].filter(Boolean)
   if (first.length > 0) {
     return `가져온 당뇨 품목의 구매 가능 수량을 계산하려면 먼저 ${first.join(', ')}을(를) 입력하세요. 수량은 1개로 채워져 있으니 실제 처방 수량으로 조정하세요.`
@@ -200,14 +193,10 @@ export function summaryOf(calc: DiabetesCalc, { days, items, sensor, totals }: S
 
 /** Lines whose quantity differs from the allowed quantity, with the allowed quantity. */
 export function quantityCorrections(view: SupportView): [line: OrderLine, quantity: number][] {
-  if (view.usesSensors) {
-    const most = view.sensor ? coveredSensors(view.sensor) : 0
-    const line = view.sensorLine
-    return line && most > 0 && line.quantity !== most ? [[line, most]] : []
-  }
-  return view.allowed
-    .filter(
-      (entry) => !entry.countMissing && entry.allowableQty > 0 && entry.currentQty !== entry.allowableQty,
-    )
-    .map((entry) => [entry.line, entry.allowableQty])
+  const { allowed, sensor, sensorLine } = view
+  const covered = allowed
+    .filter(({ countMissing }) => !countMissing)
+    .map(({ line, allowableQty }): [OrderLine, number] => [line, allowableQty])
+  if (sensor && sensorLine) covered.push([sensorLine, coveredSensors(sensor)])
+  return covered.filter(([line, quantity]) => quantity > 0 && line.quantity !== quantity)
 }

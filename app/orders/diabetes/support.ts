@@ -2,7 +2,7 @@ import { computed, reactive, watch } from 'vue'
 import type { DiabetesClaim } from '@bridge/server'
 import type { OrderLine } from '@/core/order/line'
 import { wordsOf } from '@/core/order/line-kinds'
-import { ageFromResidentNumber, type DiabetesType, type InsulinUsage } from '@/claims'
+import { ageFromResidentNumber, claimedLines, type DiabetesType, type InsulinUsage } from '@/claims'
 import { matchSensorProduct, sensorProductIn } from '@/core/order/sensor-products'
 import { purchaseGuidesOf, quantityGuideOf, summaryOf, supportView, warningsOf } from './support-view'
 
@@ -39,8 +39,6 @@ export function useSupport(order: {
   /** "YYYY-MM-DD" or "". The patient's age on this day applies. */
   purchasedOn: () => string
   isStored?: boolean
-  /** Whether sensors and supplies have separate claims. */
-  isApart?: () => boolean
 }) {
   const { calc, isStored } = order
   const residentAge = computed(() =>
@@ -51,7 +49,7 @@ export function useSupport(order: {
     immediate: true,
     flush: 'sync',
   })
-  const view = computed(() => supportView(calc, order.lines(), isStored, order.isApart?.()))
+  const view = computed(() => supportView(calc, order.lines(), isStored))
 
   const sensorProductOf = ({ item }: OrderLine) =>
     isStored ? sensorProductIn(wordsOf(item)) : matchSensorProduct(item.name, item.model)
@@ -79,6 +77,17 @@ export function useSupport(order: {
   })
 }
 export type DiabetesSupport = ReturnType<typeof useSupport>
+
+/**
+ * Says for each claim that an order needs whether it is for sensors: they and other supplies are claimed separately. A single claim
+ * follows the lines.
+ */
+export function neededClaims(lines: readonly OrderLine[], usesSensors: boolean): boolean[] {
+  const has = (continuous_glucose: boolean) =>
+    claimedLines('diabetes', { continuous_glucose }, lines).length > 0
+  if (!has(false) && has(true)) return [true]
+  return usesSensors && has(true) ? [false, true] : [false]
+}
 
 /** Names of the types in the calculation and in claims. */
 const CLAIM_TYPES = { 제1형: '제1형당뇨', 제2형: '제2형당뇨', 임신중: '임신성당뇨' } as const

@@ -1,6 +1,7 @@
 import type { DiabetesClaimRecord } from '@bridge/server'
 import { $globalState, companyKey, DELIVERY_METHODS } from '@/core'
 import { normalizeNameTag } from '@/core/order/name-tag'
+import { neededClaims } from '../diabetes/support'
 import { toSentLines } from '../shared/sent-lines'
 import { wholeNumber, type RentalType, plainPhone } from '@/core/order/order-record'
 import { isRental } from '@/core/order/line-kinds'
@@ -93,17 +94,18 @@ function toDiabetesClaimInfo(draft: OrderDraft, results: DiabetesResults) {
   }
 }
 
-/** The first claim of a new diabetes order. */
-export function toDiabetesClaim(
+/** The claims of a new diabetes order. */
+export function toDiabetesClaims(
   draft: OrderDraft,
   { useCGM }: Pick<DiabetesResults, 'useCGM'>,
-): DiabetesClaimRecord {
-  const { client_data_obj: client } = draft
-  return {
+): DiabetesClaimRecord[] {
+  const { client_data_obj: client, store_products: lines } = draft
+  return neededClaims(lines, useCGM).map((isForSensors, at) => ({
     name: client.name,
     residentNumber: client.number.replaceAll('-', '') || null,
     phone: plainPhone(client.phone1) || null,
     ...prescriptionOf(draft),
-    continuousGlucose: useCGM ? 1 : 0,
-  }
+    continuousGlucose: isForSensors ? 1 : 0,
+    ...(at > 0 && { forceNew: true }),
+  }))
 }

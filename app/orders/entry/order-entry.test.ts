@@ -2,11 +2,11 @@ import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { $globalState } from '@/core'
 import { addressesOf } from '../shared/addresses'
 import { mixesTrades, tradeFaultOf, type OrderLine } from '@/core/order/line'
-import { itemOfStock, lineOfItem } from '@/core/order/line-sources'
+import { itemOfStock, lineOfItem, lineOfStored } from '@/core/order/line-sources'
 import type { RentalType } from '@/core/order/order-record'
 import { copyOrderFields } from './copied-order'
 import { isSameCustomer } from './customer'
-import { toDiabetesClaim, toOrderRecord } from './order-body'
+import { toDiabetesClaims, toOrderRecord } from './order-body'
 import { blankDraft, moveProposedDays, type OrderDraft } from './order-draft'
 
 beforeAll(() => void Object.assign($globalState, { id: 'staff', company_key: 11 }))
@@ -104,9 +104,14 @@ describe('the order that is sent', () => {
     expect(oxygen_start).toBe('2024-04-01')
   })
 
-  test('the claim of a new diabetes order says whether it is for sensors', () => {
-    const claim = toDiabetesClaim(draftWith([]), results)
-    expect(claim).toMatchObject({ residentNumber: null, paymentDays: 90, continuousGlucose: 1 })
+  test.each([
+    ['needles', ['주사침'], true, [{ paymentDays: 90, continuousGlucose: 0 }]],
+    ['sensors', ['센서'], true, [{ residentNumber: null, continuousGlucose: 1 }]],
+    ['both', ['주사침', '센서'], true, [{ continuousGlucose: 0 }, { continuousGlucose: 1, forceNew: true }]],
+    ['needles, and sensors that are not claimed', ['주사침', '센서'], false, [{ continuousGlucose: 0 }]],
+  ])('claims of a new diabetes order for %s', (_, names, useCGM, claims) => {
+    const lines = names.map((name3) => lineOfStored({ name0: '당뇨용품', name3, quantity: 1 }))
+    expect(toDiabetesClaims(draftWith(lines), { useCGM })).toMatchObject(claims)
   })
 })
 

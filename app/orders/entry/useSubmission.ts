@@ -20,7 +20,7 @@ import { CUSTOMER_TYPES, questionForOne, registerNewClients } from '../shared/re
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
 import { showStockWarnings } from '../shared/stock-warnings'
 import { confirmDeletedItems } from './deleted-items'
-import { toDiabetesClaim, toOrderRecord, type DiabetesResults } from './order-body'
+import { toDiabetesClaims, toOrderRecord, type DiabetesResults } from './order-body'
 import type { OrderDraft } from './order-draft'
 import { faultOf, kindOfPrescription, ORDER_BUTTONS, type Fault } from './order-faults'
 import type { ClaimCopy } from './useClaimCopy'
@@ -223,8 +223,8 @@ export function useSubmission(form: {
   ): Promise<void> {
     const { orderComment: memo } = draft
     const images = [...toRaw(draft.imageFiles)]
-    const diabetesClaim =
-      kind === 'd' && !draft.isCopyMode ? toDiabetesClaim(draft, form.diabetesResults()) : null
+    const diabetesClaims =
+      kind === 'd' && !draft.isCopyMode ? toDiabetesClaims(draft, form.diabetesResults()) : []
     if (memo || images.length) {
       const isSent = await attempt('메모 등록 실패:', () =>
         ask(
@@ -238,12 +238,11 @@ export function useSubmission(form: {
     }
     const { successCount, failCount } = await claims.createClaimRecordsForCopy(orderId)
     if (failCount) missing.push(`복사한 청구 이력 ${failCount}건`)
-    if (diabetesClaim) {
-      const isSent = await attempt('당뇨 청구 정보 등록 실패:', () =>
-        ask('POST /diabetesClaimData', { ...diabetesClaim, orderId }, { silent: true }),
-      )
-      if (!isSent) missing.push('당뇨 청구 정보')
-    }
+    const areSent = await attempt('당뇨 청구 정보 등록 실패:', async () => {
+      for (const claim of diabetesClaims)
+        await ask('POST /diabetesClaimData', { ...claim, orderId }, { silent: true })
+    })
+    if (!areSent) missing.push('당뇨 청구 정보')
     if (missing.length) {
       $notify(
         'warning',

@@ -11,7 +11,14 @@ import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { useOpenSections } from '../../form/persisted-ref'
 import { ClaimExistsError, mergeIntoExisting } from '../../form/existing-claim'
 import { askClaimPatient } from '../../patient'
-import { blankDiabetesClaim, diabetesClaimOfRow, sentDiabetesClaim, type DiabetesClaimForm } from '../record'
+import { claimedLines } from '../../claimed-lines'
+import {
+  blankDiabetesClaim,
+  diabetesClaimOfRow,
+  sentDiabetesClaim,
+  siblingClaim,
+  type DiabetesClaimForm,
+} from '../record'
 import { copiedClaim, diabetesHistory, OPEN_AFTER_COPY, type DiabetesEntry } from './history'
 
 export type DiabetesNotifier = Omit<ClaimNotifier, 'stepChanged'>
@@ -82,11 +89,26 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     })
   }
 
+  /** Whether the order has products for the second claim of a prescription, but not the claim. */
+  function lacksSibling(claim: DiabetesClaimForm): boolean {
+    const sibling = siblingClaim(claim)
+    const hasProducts = claimedLines(
+      'diabetes',
+      { continuous_glucose: sibling.continuousGlucose },
+      around.lines,
+    )
+    const isSibling = (other: DiabetesClaimForm) =>
+      other.prescriptionDate === claim.prescriptionDate &&
+      other.continuousGlucose === sibling.continuousGlucose
+    return hasProducts.length > 0 && !editor.history.some((entry) => isSibling(entry.claim))
+  }
+
   async function startNew(): Promise<void> {
     if (editor.isSaving || !(await editor.confirmLeave())) return
     const [last] = editor.history
     const whose = last ? await askClaimPatient(around.order, last.claim) : 'same'
     if (!whose) return
+    if (last && whose === 'same' && lacksSibling(last.claim)) return editor.showNew(siblingClaim(last.claim))
     begin({ continuous_glucose: [editor, ...editor.history].some(({ claim }) => claim.continuousGlucose) })
     if (whose !== 'claim') return
     const { name, residentNumber, phone } = last.claim

@@ -1,6 +1,6 @@
 import type { DiabetesClaim } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
-import { diabetesClaimOfRow, diabetesStageOf, type DiabetesClaimForm } from '../record'
+import { diabetesClaimOfRow, diabetesStageOf, WITHOUT_DOCUMENTS, type DiabetesClaimForm } from '../record'
 
 /** A stored claim for its card. Dates are "YYYY-MM-DD" or "". */
 export interface DiabetesEntry {
@@ -31,15 +31,9 @@ export function diabetesHistory(rows: readonly DiabetesClaim[]): DiabetesEntry[]
 /** The patient's next claim, without dates, LOT numbers and issued documents. */
 export const copiedClaim = (claim: DiabetesClaimForm): DiabetesClaimForm => ({
   ...claim,
+  ...WITHOUT_DOCUMENTS,
   prescriptionDate: '',
   purchaseDate: '',
   useStartDate: '',
-  lot: '',
-  taxInvoiceApprovalNumber: '',
-  taxInvoiceDate: '',
-  taxInvoiceAmount: '',
-  cashReceiptApprovalNumber: '',
-  cashReceiptDate: '',
-  cashReceiptAmount: '',
 })
 export const OPEN_AFTER_COPY = ['prescriptionDate', 'purchaseDate', 'useStartDate'] as const

@@ -51,7 +51,7 @@ const entered = {
   bloodSugarCount: 3,
   insulinInjectionCount: 2,
 }
-let claims: object[], sent: [string, Record<string, unknown>][]
+let claims: ({ num: number } & Record<string, unknown>)[], sent: [string, Record<string, unknown>][]
 let diabetes_claim_info: typeof entered | null
 let isDown = false
 let orderLines = products
@@ -72,7 +72,7 @@ beforeEach(() => {
   const write = (path: string) => (body: object) => {
     if (isDown) throw refusal(500)
     sent.push([path, { ...body }])
-    if (path === 'POST') claims = [{ num: 4, ...conditions }]
+    if (path === 'POST') claims = [{ num: 4, ...conditions }, ...claims]
     return { data: { diabetesDataId: 4 } }
   }
   fakeServer({
@@ -92,7 +92,12 @@ beforeEach(() => {
       return { data: claims }
     },
     'POST /diabetesClaimData': write('POST'),
-    'PUT /diabetesClaimData/:num': write('PUT'),
+    'PUT /diabetesClaimData/:num': (body) => {
+      write('PUT')(body)
+      const change = { blood_count: body.bloodSugarCount, continuous_glucose: body.continuousGlucose }
+      claims = claims.map((claim) => (claim.num === Number(body.num) ? { ...claim, ...change } : claim))
+      return {}
+    },
   })
 })
 afterEach(() => vi.restoreAllMocks())
@@ -153,9 +158,10 @@ test('removing the sensor from the order removes it from the claim, replacing it
 
 test('removing a sensor that has its own claim shows one warning and changes no claim', async () => {
   const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  const prescription = { ...conditions, diabetes_type: '제1형당뇨' }
   claims = [
-    { num: 4, ...conditions, continuous_glucose: 1, status: '청구정보저장' },
-    { num: 3, ...conditions },
+    { num: 4, ...prescription, continuous_glucose: 1, status: '청구정보저장' },
+    { num: 3, ...prescription },
   ]
   orderLines = [...products, sensor]
   const { order, panel } = await open()
@@ -167,6 +173,50 @@ test('removing a sensor that has its own claim shows one warning and changes no 
   await order.save()
   expect(sent).toEqual([])
   expect(told.mock.calls.filter(([, title]) => title === '센서 청구 이력이 남아 있습니다')).toHaveLength(1)
+})
+
+test('a corrected prescription reaches its open claims, and each stays for its products', async () => {
+  const prescription = { ...conditions, diabetes_date: '2026-12-30' }
+  claims = [
+    { num: 6, ...prescription, status: '청구완료' },
+    { num: 5, ...prescription, continuous_glucose: 1, payment_days: 30 },
+    { num: 4, ...prescription },
+    { num: 3, ...conditions, diabetes_date: '2026-09-30' },
+  ]
+  orderLines = [...products, sensor]
+  const { order, panel } = await open()
+  panel.calc.bloodTestCount = '4'
+  await order.save()
+  expect(sent).toMatchObject([
+    ['PUT', { num: '5', bloodSugarCount: 4, paymentDays: 30, continuousGlucose: 1 }],
+    ['PUT', { num: '4', bloodSugarCount: 4, paymentDays: 90, continuousGlucose: 0 }],
+  ])
+  expect(order.isChanged).toBe(false)
+})
+
+test('a prescription that the insurer has is not changed', async () => {
+  const told = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  claims = [{ num: 3, ...conditions, status: '청구완료' }]
+  const { order, panel } = await open()
+  panel.calc.bloodTestCount = '4'
+  await order.save()
+  expect([sent, told.mock.calls[0][1]]).toEqual([[], '처방 정보는 저장하지 않았습니다'])
+})
+
+test.each([
+  ['an order without claims gets one for each kind of product', [], [0, 1]],
+  ['sensors that are claimed later get their own claim', [{ num: 3, ...conditions }], [1]],
+])('%s', async (_, known, flags) => {
+  claims = known
+  orderLines = [...products, sensor]
+  const { order, panel } = await open()
+  panel.setSensors(true)
+  await order.save()
+  await order.save()
+  expect(sent.map(([path, { continuousGlucose }]) => [path, continuousGlucose])).toEqual(
+    flags.map((flag) => ['POST', flag]),
+  )
+  expect(sent.at(-1)![1]).toMatchObject({ forceNew: true, diabetesType: sent[0][1].diabetesType })
 })
 
 test('saving an order without a claim creates one, once', async () => {

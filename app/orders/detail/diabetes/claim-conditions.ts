@@ -1,6 +1,13 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { reactive, ref, shallowRef } from 'vue'
 import type { DiabetesClaim, DiabetesClaimRecord } from '@bridge/server'
-import { hasSeparateSensorClaim, isSensorClaim } from '@/claims'
+import {
+  diabetesClaimOfRow,
+  enteredClaim,
+  isBilled,
+  isSensorClaim,
+  sentDiabetesClaim,
+  siblingClaim,
+} from '@/claims'
 import {
   $dialog,
   $toast,
@@ -9,15 +16,19 @@ import {
   mergeEdits,
   saveCompared,
   stableStringify,
-  type Conflict,
   type EditRequest,
 } from '@/core'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
-import { enteredClaim } from '@/claims'
-import { blankCalc, claimTypeOf, conditionsOf, useSupport, type DiabetesCalc } from '../../diabetes/support'
-import { sensorLineOf } from '../../diabetes/support-view'
 import { plainPhone, wholeNumber } from '@/core/order/order-record'
+import {
+  blankCalc,
+  claimTypeOf,
+  conditionsOf,
+  neededClaims,
+  useSupport,
+  type DiabetesCalc,
+} from '../../diabetes/support'
 import type { StoredOrderState } from '../record/stored-order'
 
 const LABELS = {
@@ -28,16 +39,39 @@ const LABELS = {
   totalPeriodDays: '총 처방기간',
   useCGM: '연속혈당측정',
 }
+type Conditions = ReturnType<typeof conditions>
 
-/** The prescription in the order's claim. It is edited in the diabetes panel and stored with the order. */
+const conditions = (of: DiabetesCalc) => ({
+  diabetesType: of.diabetesType,
+  insulinUsage: of.insulinUsage,
+  bloodTestCount: wholeNumber(of.bloodTestCount),
+  insulinCount: wholeNumber(of.insulinCount),
+  totalPeriodDays: wholeNumber(of.totalPeriodDays),
+  useCGM: of.useCGM,
+})
+const recordOf = (of: Conditions, isForSensors: boolean): DiabetesClaimRecord => ({
+  diabetesType: claimTypeOf(of.diabetesType),
+  insulinType: of.insulinUsage,
+  bloodSugarCount: of.bloodTestCount,
+  insulinInjectionCount: of.insulinCount,
+  paymentDays: of.totalPeriodDays,
+  continuousGlucose: isForSensors ? 1 : 0,
+})
+
+/** The claims of the newest open prescription, else of the newest one. */
+function claimsOfPrescription(claims: readonly DiabetesClaim[]): DiabetesClaim[] {
+  const newest = claims.find((claim) => !isBilled('diabetes', claim)) ?? claims.at(0)
+  return claims.filter(({ diabetes_date: day }) => dayOf(day) === dayOf(newest?.diabetes_date))
+}
+
+/** The prescription in the order's claims. It is edited in the diabetes panel and stored with the order. */
 export function useClaimConditions(order: StoredOrderState) {
   const calc = reactive(blankCalc())
-  /** One claim, or separate ones for sensors and supplies. */
+  /** The claims of the shown prescription: for sensors, for other supplies, or both. */
   const claims = shallowRef<readonly DiabetesClaim[]>([])
   const support = useSupport({
     calc,
     isStored: true,
-    isApart: () => hasSeparateSensorClaim(claims.value),
     lines: () => order.lines,
     residentNumber: () => order.fields.number,
     purchasedOn: () =>
@@ -45,38 +79,14 @@ export function useClaimConditions(order: StoredOrderState) {
       dayOf(order.fields.orderdate),
   })
 
-  const conditions = (of: DiabetesCalc) => ({
-    diabetesType: of.diabetesType,
-    insulinUsage: of.insulinUsage,
-    bloodTestCount: wholeNumber(of.bloodTestCount),
-    insulinCount: wholeNumber(of.insulinCount),
-    totalPeriodDays: wholeNumber(of.totalPeriodDays),
-    useCGM: of.useCGM,
-  })
-  const hadSensor = ref(false)
-  watch(
-    () => order.storedLines,
-    (lines) => (hadSensor.value ||= !!sensorLineOf(lines)),
-    { immediate: true, flush: 'sync' },
-  )
-  const isSensorGone = () => hadSensor.value && !support.view.sensorLine
-  /**
-   * If the sensor was removed from the order, a single claim becomes one for supplies. A separate sensor claim stays one,
-   * because the supplies would be claimed twice.
-   */
-  const conditionsNow = () =>
-    conditions({ ...calc, useCGM: calc.useCGM && (claims.value.length > 1 || !isSensorGone()) })
-  type Conditions = ReturnType<typeof conditions>
-  const recordOf = ({ diabetesType, insulinUsage, useCGM, ...counts }: Conditions): DiabetesClaimRecord => ({
-    diabetesType: claimTypeOf(diabetesType),
-    insulinType: insulinUsage,
-    bloodSugarCount: counts.bloodTestCount,
-    insulinInjectionCount: counts.insulinCount,
-    paymentDays: counts.totalPeriodDays,
-    continuousGlucose: useCGM ? 1 : 0,
-  })
   const stored = ref(conditions(calc))
-  const isChanged = computed(() => stableStringify(conditionsNow()) !== stableStringify(stored.value))
+  const editedFields = () => {
+    const now = conditions(calc)
+    return (Object.keys(now) as (keyof Conditions)[]).filter((name) => now[name] !== stored.value[name])
+  }
+  const needed = () => neededClaims(order.lines, calc.useCGM)
+  /** The claims that the order needed when it was last read or stored. */
+  let neededBefore = needed()
 
   /** Claim data from the order form that isn't shown here. It doesn't apply to another customer. */
   function enteredFacts(): DiabetesClaimRecord | undefined {
@@ -88,23 +98,24 @@ export function useClaimConditions(order: StoredOrderState) {
     return { prescriptionDate, purchaseDate, useStartDate, diseaseCode, doctorLicense, specialistLicense }
   }
 
-  /** Merges the stored prescription with the edits. Returns the order's claim, if any, and the conflicts. */
+  /** Merges the stored prescription with the edits, and returns the conflicts. */
   async function read() {
     const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
-    claims.value = data
-    const claim = data.at(0)
-    const current = claim ?? enteredClaim(order.stored)
-    if (!current) return { claim, conflicts: [] as Conflict[] }
-    const mine = conditionsNow()
-    const useSensors = Boolean(current.continuous_glucose)
-    const theirs = conditions({ ...calc, ...conditionsOf(current), useCGM: useSensors })
+    claims.value = claimsOfPrescription(data)
+    const current = claims.value.find((claim) => !isBilled('diabetes', claim)) ?? claims.value.at(0)
+    const isNew = !current
+    const source = current ?? enteredClaim(order.stored)
+    if (!source) return { isNew, conflicts: [] }
+    const useCGM = (isNew ? [source] : claims.value).some(isSensorClaim)
+    const theirs = conditions({ ...calc, ...conditionsOf(source), useCGM })
+    const mine = conditions(calc)
     const { merged, conflicts, base } = mergeEdits(stored.value, mine, theirs)
-    const { useCGM, ...others } = merged
+    const { useCGM: usesSensors, ...others } = merged
     Object.assign(calc, others)
-    if (useCGM !== calc.useCGM) support.setSensors(useCGM)
+    if (usesSensors !== calc.useCGM) support.setSensors(usesSensors)
     stored.value = base
     return {
-      claim,
+      isNew,
       conflicts: conflicts.map((name) => ({ label: LABELS[name], theirs: theirs[name], mine: mine[name] })),
     }
   }
@@ -114,6 +125,7 @@ export function useClaimConditions(order: StoredOrderState) {
     reading.phase = 'loading'
     try {
       await read()
+      neededBefore = needed()
       reading.phase = 'ready'
     } catch (error) {
       console.error('당뇨 청구 정보 조회 중 오류:', (error as Error).message)
@@ -122,46 +134,79 @@ export function useClaimConditions(order: StoredOrderState) {
   }
   void load()
 
-  async function store(claim: DiabetesClaim | undefined, request: EditRequest): Promise<void> {
-    const sent = conditionsNow()
-    if (!claim) {
-      const { name, number, phone1 } = order.fields
-      const patient = {
-        name,
-        residentNumber: number.replaceAll('-', '') || null,
-        phone: plainPhone(phone1) || null,
-      }
-      const record = { orderId: order.id, ...patient, ...enteredFacts(), ...recordOf(sent) }
-      await ask('POST /diabetesClaimData', record, { silent: true })
-    } else if (isChanged.value) {
-      const { num } = claim
-      await ask('PUT /diabetesClaimData/:num', { num, ...recordOf(sent) }, request)
-    }
-    stored.value = sent
-    if (!isSensorGone()) return
-    hadSensor.value = false
-    if (
-      claims.value.length > 1 &&
-      claims.value.some((one) => isSensorClaim(one) && one.status !== '청구완료')
+  const create = (record: DiabetesClaimRecord, isFirst: boolean) =>
+    ask(
+      'POST /diabetesClaimData',
+      { orderId: order.id, ...record, ...(!isFirst && { forceNew: true }) },
+      { silent: true },
     )
+
+  async function createClaims(): Promise<void> {
+    const { name, number, phone1 } = order.fields
+    const patient = {
+      name,
+      residentNumber: number.replaceAll('-', '') || null,
+      phone: plainPhone(phone1) || null,
+    }
+    for (const [at, isForSensors] of needed().entries())
+      await create({ ...patient, ...enteredFacts(), ...recordOf(conditions(calc), isForSensors) }, at === 0)
+  }
+
+  /** Changes the open claims. Each keeps its own values in fields that were not edited. */
+  async function changeClaims(edited: readonly (keyof Conditions)[], request: EditRequest): Promise<void> {
+    const now = conditions(calc)
+    const open = claims.value.filter((claim) => !isBilled('diabetes', claim))
+    for (const claim of open) {
+      const own = conditions({ ...blankCalc(), ...conditionsOf(claim) })
+      const next = { ...own, ...Object.fromEntries(edited.map((name) => [name, now[name]])), useCGM: false }
+      // A single claim follows the lines.
+      const isSettled = claims.value.length > 1 || needed().includes(isSensorClaim(claim))
+      const isForSensors = isSettled ? isSensorClaim(claim) : needed()[0]
+      if (isForSensors === isSensorClaim(claim) && stableStringify(next) === stableStringify(own)) continue
+      await ask('PUT /diabetesClaimData/:num', { num: claim.num, ...recordOf(next, isForSensors) }, request)
+    }
+    if (edited.includes('useCGM') && needed().length > 1 && !claims.value.some(isSensorClaim)) {
+      const sibling = sentDiabetesClaim(siblingClaim(diabetesClaimOfRow(claims.value[0])))
+      await create({ ...sibling, ...recordOf(now, true) }, false)
+    }
+    if (!open.length && edited.some((name) => name !== 'useCGM'))
       await $dialog.alert(
         'warning',
-        '센서 청구 이력이 남아 있습니다',
-        '주문에서 연속혈당측정용 전극이 빠졌습니다.\n청구 정보에서 전극의 청구 이력을 확인해주세요.',
+        '처방 정보는 저장하지 않았습니다',
+        '공단에 보낸 청구의 처방 정보는 바꾸지 않습니다. 주문은 저장되었습니다.',
       )
   }
 
-  order.trackChanges(() => isChanged.value)
+  async function warnAboutSensorClaim(): Promise<void> {
+    const isDropped = neededBefore.includes(true) && !needed().includes(true)
+    neededBefore = needed()
+    const isOpen = (claim: DiabetesClaim) => isSensorClaim(claim) && claim.status !== '청구완료'
+    if (isDropped && claims.value.length > 1 && claims.value.some(isOpen))
+      await $dialog.alert(
+        'warning',
+        '센서 청구 이력이 남아 있습니다',
+        '이 주문은 이제 연속혈당측정용 전극을 청구하지 않습니다.\n청구 정보에서 전극의 청구 이력을 확인해주세요.',
+      )
+  }
+
+  order.trackChanges(() => editedFields().length > 0)
   order.onSaved(async () => {
+    const edited = editedFields()
     try {
-      // Another window may have created the claim since.
+      // Another window may have created the claims since.
       const compare = async () => {
         const found = await read()
         reading.phase = 'ready'
-        return { ...found, isNew: !found.claim }
+        return found
       }
-      const isStored = await saveCompared(compare, ({ claim }, request) => store(claim, request))
-      if (isStored === false) $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
+      const isStored = await saveCompared(compare, async ({ isNew }, request) => {
+        await (isNew ? createClaims() : changeClaims(edited, request))
+        stored.value = conditions(calc)
+      })
+      if (isStored === false)
+        return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
+      await warnAboutSensorClaim()
+      await read()
     } catch (error) {
       if (isReported(error)) return
       console.error('당뇨 청구 정보 저장 중 오류:', (error as Error).message)

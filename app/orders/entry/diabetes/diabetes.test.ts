@@ -76,9 +76,20 @@ test('the insurer covers six sensors; the patient pays for the seventh', () => {
   })
 })
 
-test('sensors and consumables are both supported if they have separate claims', () => {
-  const calc = calcOf({ diabetesType: '제1형', insulinUsage: '투여', patientAge: '30' })
-  const view = supportView(calc, [strips, sensor], true, true)
+test('sensors and consumables are both supported, each up to its own limit', () => {
+  const calc = calcOf({
+    diabetesType: '제1형',
+    insulinUsage: '투여',
+    patientAge: '30',
+    bloodTestCount: 4,
+    useCGM: true,
+    cgmProduct: 'FreeStyle Libre',
+  })
+  const view = supportView(calc, [strips, sensor])
+  expect(quantityCorrections(view)).toEqual([
+    [strips, 7],
+    [sensor, 6],
+  ])
   expect([...patientSharesOf(view).entries()]).toEqual([
     [sensor, 196_000],
     [strips, 16_000],
