@@ -87,19 +87,7 @@ test('a card that failed to load cannot be saved; after a lost response it is st
   await expect.poll(() => cards().find(({ num }) => num === home.num)!.notes).toBe('승강기 없음')
   expect(cards()).toHaveLength(2)
   await page.getByText('2026-05-05').waitFor()
-  const visits = () => records.get('care_cards', home.num)!.visit_rows
-  expect(visits()).toHaveLength(2)
-
-  // A colleague who loaded the card earlier stores it later.
-  const theirs = [...visits(), { visit_date: '2026-06-06' }]
-  await button('+ 행 추가').first().click()
-  await field('유량').nth(2).fill('3')
-  await button('저장').click()
-  await expect.poll(visits).toHaveLength(3)
-  records.change('care_cards', home.num, { visit_rows: theirs })
-  await dialog('방문 기록이 빠졌습니다').getByRole('button', { name: '다시 저장' }).click()
-  await expect.poll(visits).toMatchObject([{}, {}, { flow_rate: '3L' }, { visit_date: '2026-06-06' }])
-  await expect.poll(() => field('유량').nth(2).innerText()).toBe('3L')
+  expect(records.get('care_cards', home.num)!.visit_rows).toHaveLength(2)
   await close()
 })
 
@@ -192,24 +180,14 @@ test('an inspection sheet that failed to load cannot be saved; visits need a dat
   await notice('수정 완료').waitFor()
   const days = () => stored().rows.map((one: { visit_date: string }) => one.visit_date)
   expect(days()).toEqual(['2026-04-01', '2026-07-01', '2026-05-01'])
-
-  // A colleague who loaded the sheet earlier stores it later.
-  const theirs = [...stored().rows, { ...visit, visit_date: '2026-08-02' }]
-  await open('inspection-sheet', { target: { ...shown, num: target.num } })
-  await button('행추가').click()
-  await field('방문일자').last().fill('2026-08-01')
-  await button('저장').click()
-  await expect.poll(days).toContain('2026-08-01')
-  records.change('inspection_sheets', sheet.num, { rows: theirs })
-  await dialog('방문 기록이 빠졌습니다').getByRole('button', { name: '다시 저장' }).click()
-  await expect.poll(() => days().slice(-2).sort()).toEqual(['2026-08-01', '2026-08-02'])
-  expect(days()).toHaveLength(5)
 })
 
 test('inspections of a returned unit are added, deleted after a question, and refused without a date', async () => {
   const item = records.add('retrieval_inspections', { product_barcode: 'R-1', inspection_date: null })
   const stored = () => records.list('retrieval_inspections', { product_barcode: 'R-1' })
   await open('returned-device', { item })
+  // That of an earlier test.
+  await expect.poll(() => notice('저장 완료').count(), { timeout: 10_000 }).toBe(0)
   await field('O2농도').fill('93')
   await button('행추가').click()
   await field('점검일').last().fill('')

@@ -26,13 +26,3 @@ export function mergeRows<Row extends object>(
     ...theirs.filter((row) => !before.has(textOf(row)) && !here.has(textOf(row))),
   ]
 }
-
-/** The rows added between `before` and `after` that are missing `now`. */
-export function findLostRows<Row extends object>(
-  before: readonly Row[],
-  after: readonly Row[],
-  now: readonly Row[],
-): Row[] {
-  const known = textsOf([...before, ...now])
-  return after.filter((row) => !known.has(textOf(row)))
-}

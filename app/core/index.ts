@@ -42,8 +42,6 @@ export {
   type HttpResponse,
 } from './http/error'
 export { assertReadable, fileToBase64 } from './http/form-data'
-export * from './http/late-writes'
-export { endEditCheck, restoreLostEdits } from './http/lost-edits'
 export { fingerprintOf, pendingWrites } from './http/pending-writes'
 export { isOutcomeUnknown, isResponseLost } from './http/write'
 export { readKept, useKeptText } from './page/kept-text'

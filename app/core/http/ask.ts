@@ -4,11 +4,10 @@ import { session } from '../session/session'
 import type { EditRequest, NeedsComparison } from './edits'
 import { CanceledError, isCanceled, type HttpError } from './error'
 import { reportServerFailure } from './failure-notice'
-import { lateWrites } from './late-writes'
 import { fingerprintOf } from './pending-writes'
 import { sendRequest, type AskOptions } from './send-request'
 import { editKey, sendAwaited } from './waiting'
-import { isResponseLost, latestExecution, pause, sendWrite } from './write'
+import { pause, sendWrite } from './write'
 import { retryPolicyOf } from './writes'
 import type { AnyRetryPolicy } from './writes/retry-policy'
 
@@ -48,33 +47,20 @@ async function write<On extends PathName>(
 ): Promise<Reply<On>> {
   const isCompared = options.edit === 'compared'
   const { number } = session
-  let isOverAt = 0
   const assertSameUser = () => {
     if (session.number !== number) throw new CanceledError({ url: on })
   }
   const send = async () => {
     assertSameUser()
-    const sentAt = Date.now()
-    return sendRequest(on, input, { ...options, silent: true }, true).catch((error) => {
-      isOverAt = latestExecution(sentAt, error)
-      throw error
-    })
+    return sendRequest(on, input, { ...options, silent: true }, true)
   }
   const { subject } = options
   const fingerprint = fingerprintOf(companyKey(), on, input, ...(subject ? [subject] : []))
   // The caller compares again before it retries.
-  const policy = isCompared && retryPolicy === 'idempotent' ? 'manual' : retryPolicy
-  const noteLateWrite = (before: readonly unknown[]) => lateWrites.add(on, input, before)
-  const key = isCompared ? editKey(on, input) : fingerprint
-  return sendAwaited(key, async () => {
-    try {
-      return (await sendWrite(policy, input, fingerprint, send, noteLateWrite)) as Reply<On>
-    } catch (error) {
-      if (isCompared && isResponseLost(error)) {
-        await pause(isOverAt - Date.now())
-        assertSameUser()
-      }
-      throw error
-    }
-  })
+  const policy = isCompared && typeof retryPolicy === 'string' ? 'compared' : retryPolicy
+  const wait = (ms: number) => pause(ms).then(assertSameUser)
+  return sendAwaited(
+    isCompared ? editKey(on, input) : fingerprint,
+    () => sendWrite(policy, input, fingerprint, send, wait) as Promise<Reply<On>>,
+  )
 }

@@ -6,7 +6,7 @@ const STORE = 'unansweredWrites'
 /** The same input on the next day is a new write. */
 const MAX_AGE_MS = 12 * 60 * 60 * 1000
 
-type Entries = Record<string, { at: number; note: unknown }>
+type Entries = Record<string, { at: number; note: unknown; openUntil?: number }>
 
 function read(): Entries {
   try {
@@ -29,7 +29,10 @@ function store(entries: Entries): void {
 
 export const pendingWrites = {
   getNote: <Note>(mark: string) => read()[mark]?.note as Note | undefined,
-  add: (mark: string, note: unknown) => store({ ...read(), [mark]: { at: Date.now(), note } }),
+  /** When the server can no longer execute it. 0: it was not interrupted. */
+  openUntil: (mark: string): number => read()[mark]?.openUntil ?? 0,
+  add: (mark: string, note: unknown, openUntil = 0) =>
+    store({ ...read(), [mark]: { at: Date.now(), note, openUntil } }),
   remove(mark: string) {
     const { [mark]: _, ...others } = read()
     store(others)

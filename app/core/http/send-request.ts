@@ -42,12 +42,12 @@ export interface AskOptions extends Omit<
 export async function sendRequest<On extends PathName>(
   on: On,
   input: Input<On>,
-  { shrinkPictures, subject: _, edit, ...options }: AskOptions,
+  { shrinkPictures, subject: _, edit: __, ...options }: AskOptions,
   isWrite = false,
 ): Promise<Reply<On>> {
   const path: ServerPath<unknown, unknown> = serverPaths[on]
   const request = { ...options, ...requestOf(on, path, { ...input }) }
-  if (edit === 'compared' && !(request.data instanceof FormData)) request.timeout ??= REQUEST_LIFETIME_MS
+  if (isWrite && !(request.data instanceof FormData)) request.timeout ??= REQUEST_LIFETIME_MS
   if (shrinkPictures && request.data instanceof FormData) request.data = await withSmallPictures(request.data)
   const response = await $http.request(request)
   readServerClock(response)

@@ -31,11 +31,11 @@ beforeEach(() => {
     'POST /savePaymentHistory': ({ paymentAmount }) => {
       const handling = handlings.shift() ?? 'stored'
       const store = () => payments.push({ id: payments.length + 1, paymentAmount })
-      if (handling === 'late') setTimeout(store, 5000)
+      if (handling === 'late') setTimeout(store, 60_000)
       if (/^(stored|lost|refused as known)/.test(handling)) store()
       if (handling === 'lost, then unreachable') isReadable = false
       if (handling.startsWith('refused')) throw refusal(409)
-      if (handling === 'late') throw Object.assign(networkError(), { code: 'ECONNABORTED' })
+      if (handling === 'late') throw refusal(504, '')
       if (handling !== 'stored') throw networkError()
     },
   })
@@ -57,7 +57,7 @@ const pay = (paymentAmount = 1000, paymentDate = '2026-01-05') =>
 test.each<[string, Handling[], string[], number]>([
   ['is repeated after its response', ['stored', 'stored'], ['done', 'done'], 2],
   ['is repeated after a lost response', ['lost', 'stored'], ['done', 'done'], 2],
-  ['is stored after the timeout', ['late'], ['done'], 1],
+  ['is stored a minute after the gateway has given up', ['late'], ['done'], 1],
   ['never arrives and is tried again', ['not stored', 'stored'], ['unknown', 'done'], 1],
   ['is refused', ['refused'], ['failed'], 0],
   ['is repeated by the browser and refused the second time', ['refused as known'], ['done'], 1],
@@ -78,6 +78,21 @@ test('a write that could not be checked is recognised when it is entered again, 
   expect([await pay(2000), payments.length]).toEqual(['done', 2])
   expect([await pay(), payments.length]).toEqual(['done', 2])
   expect([await pay(), payments.length]).toEqual(['done', 3])
+})
+
+test('a payment that a restart has interrupted is not sent again while the server may still store it', async () => {
+  const sentAt = Date.now()
+  let storage = ''
+  setTimeout(() => (storage = localStorage.getItem('unansweredWrites')!), 5000)
+  handlings = ['late']
+  await pay()
+
+  vi.setSystemTime(sentAt + 5000)
+  localStorage.setItem('unansweredWrites', storage)
+  const [stored] = payments.splice(0)
+  setTimeout(() => payments.push(stored), 60_000)
+  expect([await pay(), payments.length]).toEqual(['done', 1])
+  expect([await pay(), payments.length]).toEqual(['done', 2])
 })
 
 test('on a full disk an unknown outcome is still reported as unknown', async () => {
@@ -160,8 +175,8 @@ test.each<
   [string, EditRequest['edit'], afterMs: number, error: () => Error, sent: number, endedAfter: number]
 >([
   ['an overwrite is sent again after a broken connection', 'overwrite', 0, networkError, 2, 0],
-  ['an overwrite is not sent again after a long silence', 'overwrite', 30_000, networkError, 1, 30_000],
-  ['an overwrite is not sent again after a gateway timeout', 'overwrite', 1000, gatewayTimeout, 1, 1000],
+  ['an overwrite is not sent again after a long silence', 'overwrite', 30_000, networkError, 1, 120_000],
+  ['an overwrite is not sent again after a gateway timeout', 'overwrite', 1000, gatewayTimeout, 1, 120_000],
   ['an edit is left to its caller', 'compared', 0, networkError, 1, 0],
   ['an edit fails once the server can no longer execute it', 'compared', 60_000, networkError, 1, 120_000],
   ['an edit fails two minutes after a gateway timeout', 'compared', 1000, gatewayTimeout, 1, 120_000],

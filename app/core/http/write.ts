@@ -35,23 +35,37 @@ function asUnknownOutcome(error: HttpError): HttpError {
 }
 
 /**
- * Sends a write. After a lost response, `policy` finds out whether it was executed. Rejects with a refusal, or with an
- * error for which `isOutcomeUnknown` is true. Equal writes have the same `fingerprint`. `onUncertain` is called when an
- * attempt without a response may still be executed; it receives the keys of the records stored before that attempt.
+ * Sends a write. After a lost response it stays open until the server can no longer execute it, or until `policy` has found the
+ * result. Rejects with a refusal, or with an error for which `isOutcomeUnknown` is true. Equal writes have the same `fingerprint`.
+ * `wait` rejects if another user has signed in meanwhile.
  */
 export async function sendWrite(
-  policy: AnyRetryPolicy,
+  policy: AnyRetryPolicy | 'compared',
   input: unknown,
   fingerprint: string,
   send: () => Promise<unknown>,
-  onUncertain: (before: readonly Key[]) => void,
+  wait: (ms: number) => Promise<void>,
 ): Promise<unknown> {
+  let openUntil = 0
+  const attempt = () => {
+    const sentAt = Date.now()
+    return send().catch((error) => {
+      openUntil = latestExecution(sentAt, error)
+      throw error
+    })
+  }
+  const isOpen = () => Date.now() < openUntil
   try {
-    if (policy === 'idempotent' || policy === 'delete') return await sendTwice(send, policy === 'delete')
-    if (typeof policy === 'string') return await send()
-    return await inSequence(fingerprint, () => sendAndVerify(policy, input, fingerprint, send, onUncertain))
+    if (policy === 'idempotent' || policy === 'delete') return await sendTwice(attempt, isOpen, policy)
+    if (typeof policy === 'string') return await attempt()
+    return await inSequence(fingerprint, () =>
+      sendAndVerify(policy, input, fingerprint, attempt, isOpen, wait),
+    )
   } catch (error) {
-    throw isResponseLost(error) ? asUnknownOutcome(error as HttpError) : error
+    if (!isResponseLost(error)) throw error
+    // After `manual`, the caller may repeat it at once: the server accepts its number only once.
+    if (policy !== 'manual' && isOpen()) await wait(openUntil - Date.now())
+    throw asUnknownOutcome(error as HttpError)
   }
 }
 
@@ -67,15 +81,19 @@ const isTimeout = ({ code, message, response, cause }: HttpError): boolean =>
   (cause instanceof HttpError && isTimeout(cause))
 /** When a request that fails now with `error` can't be executed any more. */
 export const latestExecution = (sentAt: number, error: unknown): number =>
-  Date.now() - sentAt < QUICK_FAILURE_MS && !isTimeout(error as HttpError)
-    ? Date.now()
-    : sentAt + REQUEST_LIFETIME_MS
+  isResponseLost(error) && (Date.now() - sentAt >= QUICK_FAILURE_MS || isTimeout(error as HttpError))
+    ? sentAt + REQUEST_LIFETIME_MS
+    : Date.now()
 
 /** Without the host, the browser may repeat a request when the connection breaks, and the page is not informed. */
 const browserMayRetry = () => !desktop()
 
-async function sendTwice(send: () => Promise<unknown>, isDelete: boolean): Promise<unknown> {
-  const sentAt = Date.now()
+async function sendTwice(
+  send: () => Promise<unknown>,
+  isOpen: () => boolean,
+  policy: 'idempotent' | 'delete',
+): Promise<unknown> {
+  const isDelete = policy === 'delete'
   const isGone = (error: unknown) =>
     isDelete && [404, 410].includes((error as HttpError).response?.status ?? 0)
   try {
@@ -83,7 +101,7 @@ async function sendTwice(send: () => Promise<unknown>, isDelete: boolean): Promi
   } catch (first) {
     if (isGone(first) && browserMayRetry()) return {}
     // A late retry could undo what a colleague has changed since.
-    if (!isResponseLost(first) || !(isDelete || latestExecution(sentAt, first) <= Date.now())) throw first
+    if (!isResponseLost(first) || (isOpen() && !isDelete)) throw first
     return send().catch((error) => (isGone(error) ? {} : Promise.reject(error)))
   }
 }
@@ -101,11 +119,10 @@ async function inSequence(fingerprint: string, work: () => Promise<unknown>): Pr
   }
 }
 
-/** After a timeout the server may still be working; after a broken connection it finishes soon. */
-const RECHECK_DELAYS_MS = { timeout: [0, 2000, 4000, 8000], disconnect: [0, 1000] }
 /** A check that takes longer counts as failed. */
 const CHECK_TIMEOUT_MS = 10_000
-export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+const LONGEST_PAUSE_MS = 10_000
+export const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 type Key = string | number
 type Done = { reply: unknown } | undefined
@@ -123,7 +140,8 @@ async function sendAndVerify(
   input: unknown,
   fingerprint: string,
   send: () => Promise<unknown>,
-  onUncertain: (before: readonly Key[]) => void,
+  isOpen: () => boolean,
+  wait: (ms: number) => Promise<void>,
 ): Promise<unknown> {
   const newSince = async (before: readonly Key[]): Promise<Done> =>
     (await findStored(policy, input)).find(({ key }) => !before.includes(key))
@@ -131,13 +149,18 @@ async function sendAndVerify(
     Promise.race([newSince(before), pause(CHECK_TIMEOUT_MS).then(() => undefined)]).catch(() => undefined)
   const end = (done: NonNullable<Done>) => {
     pendingWrites.remove(fingerprint)
-    if (earlier) onUncertain(earlier)
     return done.reply
   }
 
   const isAddition = !('isApplied' in policy)
   /** A new equal record may be a colleague's. */
   const isAmbiguous = 'findEqual' in policy
+  const openFor = pendingWrites.openUntil(fingerprint) - Date.now()
+  if (openFor > 0) {
+    // The program was restarted meanwhile.
+    await wait(openFor)
+    if (isAmbiguous) throw new HttpError(OUTCOME_UNKNOWN, { url: '' })
+  }
   const earlier = pendingWrites.getNote<Key[]>(fingerprint)
   if (earlier && !isAmbiguous) {
     const done = await readBefore(() => newSince(earlier))
@@ -152,27 +175,25 @@ async function sendAndVerify(
   // If the check is refused now, it would be refused afterwards, too.
   if (!before) return send()
 
-  pendingWrites.add(fingerprint, isAddition ? before : [])
+  const known = isAddition ? before : []
+  pendingWrites.add(fingerprint, known, Date.now() + REQUEST_LIFETIME_MS)
   try {
     return end({ reply: await send() })
   } catch (error) {
     if (isCanceled(error)) throw error
     const isRefusal = !isOutcomeUnknown(error)
-    const delays = isRefusal
-      ? [0]
-      : isTimeout(error as HttpError)
-        ? RECHECK_DELAYS_MS.timeout
-        : RECHECK_DELAYS_MS.disconnect
-    if (!isRefusal || earlier || browserMayRetry())
-      for (const ms of delays) {
-        if (ms) await pause(ms)
-        const found = await findSoon(isAddition || isRefusal ? before : [])
-        if (found && isAmbiguous) break
+    if (!isAmbiguous && (!isRefusal || earlier || browserMayRetry()))
+      // At least twice: after a broken connection the server finishes soon.
+      for (let ms = 1000, isLast = isRefusal; ; ms = Math.min(2 * ms, LONGEST_PAUSE_MS)) {
+        const found = await findSoon(isRefusal ? before : known)
         if (found) return end(found)
+        if (isLast) break
+        await wait(ms)
+        isLast = !isOpen()
       }
     // Refused, and nothing was stored.
     if (isRefusal && !earlier) pendingWrites.remove(fingerprint)
-    if (!isRefusal) onUncertain(before)
+    else pendingWrites.add(fingerprint, known)
     throw error
   }
 }

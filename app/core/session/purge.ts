@@ -28,7 +28,6 @@ const UNFINISHED_WORK = [
   'runLeft_',
   // Only fingerprints of writes without a response.
   'unansweredWrites',
-  'lateWrites_',
   // Unfinished jobs, such as a payment that was taken but not recorded. They are stored nowhere else.
   'act_',
   // Withdrawals of unknown outcome: without them a member would be drawn from twice. Member ids alone.

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DepositEntry, DepositFields } from '@bridge/server'
-import { $dialog, isCanceled, isOutcomeUnknown, lateWrites } from '@/core'
+import { $dialog, isCanceled, isOutcomeUnknown } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { register } from './registered'
@@ -47,8 +47,6 @@ test.each<[string, 'lost' | 'colleague' | 'refused', string, answer: 'ok' | 'oth
     ),
   )
   expect([result, rows.length, confirm.mock.calls.length]).toEqual([end, stored, asked])
-  // The later check for doubled entries does not ask about the colleague's again.
-  expect(lateWrites.all()).toMatchObject([{ before: answer === 'other' ? [1] : [] }])
 })
 
 test.each<
@@ -71,23 +69,6 @@ test.each<
   })
   await skipTimers(register('POST /payment/registerDeposit', entry, shown, { silent: true }))
   expect([confirm.mock.calls.length, rows.length]).toEqual([asked, stored])
-})
-
-test.each([
-  ['the same entry', entry, 1],
-  ['another entry', { ...entry, memo: '본인부담금' }, 0],
-])('a colleague registers %s at the same moment: questions asked later', async (_, theirs, noted) => {
-  const rows: DepositEntry[] = []
-  fakeServer({
-    'GET /payment/getDeposits': () => ({ data: [...rows] }),
-    'POST /payment/registerDeposit': (input) => {
-      rows.push({ ...theirs, num: 1 }, { ...input, num: 2 })
-      return { data: rows[1] }
-    },
-  })
-  await skipTimers(register('POST /payment/registerDeposit', entry, [], { silent: true }))
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(lateWrites.all()).toHaveLength(noted)
 })
 
 test('of several entries that a colleague has partly entered, all are registered or none', async () => {

@@ -6,7 +6,6 @@ import {
   companyKey,
   fingerprintOf,
   isOutcomeUnknown,
-  lateWrites,
   pendingWrites,
 } from '@/core'
 import type { ListRequest } from '@/shell/ui'
@@ -43,18 +42,6 @@ const contentOf = (entry: DepositFields) => JSON.stringify(sentEntry(typedEntry(
 /** For one payment, a colleague may have entered "완료" and the user "대기". */
 const contentWithoutStatus = (entry: DepositFields) => contentOf({ ...entry, status: '완료' })
 
-/** A colleague may have registered the same at the same moment. The user is asked some minutes later. */
-const noteDoubled = <On extends Registration>(
-  on: On,
-  input: Input<On>,
-  typed: readonly DepositFields[],
-  known: readonly number[],
-) =>
-  findEqual([...typed, ...typed], known, contentWithoutStatus).then(
-    (equal) => void (equal.length > typed.length && lateWrites.add(on, input, known)),
-    () => {},
-  )
-
 /**
  * Registers entries and returns them as stored. If equal entries have appeared that the list did not show (`shown`), the user
  * decides whether they are the same money: they may be a colleague's or, after an unknown outcome, the user's own. Rejects as
@@ -85,14 +72,9 @@ export async function register<On extends Registration>(
       if (!answer) throw Object.assign(new CanceledError({ url: on }), { isUnsent: !failure })
       pendingWrites.remove(fingerprint)
       if (answer === 'same') return found
-      lateWrites.exclude(
-        'ledger',
-        found.map(({ num }) => num),
-      )
     }
     try {
       const { data } = await ask<Registration>(on, input, request)
-      if (!before) void noteDoubled(on, input, typed, [...shown, ...found.map(({ num }) => num)])
       return [data].flat()
     } catch (error) {
       if (!isOutcomeUnknown(error)) throw error

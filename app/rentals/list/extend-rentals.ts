@@ -80,7 +80,7 @@ async function removeSurplusEntries({ id, from }: Overrun): Promise<void> {
 }
 
 /** Offers to correct the ends. An end that has changed meanwhile stays. */
-export async function confirmOverruns(overruns: readonly Overrun[]): Promise<void> {
+async function confirmOverruns(overruns: readonly Overrun[]): Promise<void> {
   if (!overruns.length) return
   const lines = overruns.map(({ name, from, to }) => `${escapeHtml(name)}: ${from} → <b>${to}</b>`)
   const answer = await $dialog.confirm({

@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { $dialog, emitPageEvent, lateWrites, type FormBody } from '@/core'
+import { $dialog, emitPageEvent, type FormBody } from '@/core'
 import { AMOUNT_TOO_HIGH } from '@/core/text/money'
 import { fakeServer, networkError } from '@/testing/fake-server'
 import { createOrder, type OrderEvents } from '../record/stored-order'
@@ -81,29 +81,11 @@ test.each<
   expect([question.mock.calls.length, stored.length - 1, isOver]).toEqual(expected)
 })
 
-test('an equal payment that a colleague saves at the same moment is asked about later', async () => {
-  const received = { paymentAmount: 30_000, paymentDate: '2027-01-01', memo: null }
+test('payments that were stored in the background are shown', async () => {
   const stored: object[] = []
-  vi.spyOn($dialog, 'form').mockImplementation(async (_form, _props, { store }) => {
-    await store!(received as never)
-    return null
-  })
-  fakeServer({
-    'GET /getPaymentHistory/:orderId': () => ({ data: [...stored] }),
-    'POST /savePaymentHistory': (input) => {
-      // The colleague's next payment has another amount.
-      const theirs = stored.length ? { ...input, paymentAmount: 1 } : input
-      stored.push({ ...theirs, id: stored.length + 1 }, { ...input, id: stored.length + 2 })
-    },
-  })
+  fakeServer({ 'GET /getPaymentHistory/:orderId': () => ({ data: [...stored] }) })
   const payments = effectScope().run(() => usePayments(createOrder(7, {}, { isOrder: true })))!
-  await payments.choose('현금')
-  expect(lateWrites.all()).toMatchObject([{ kind: 'entries', list: 'order', orderId: 7, before: [] }])
-  localStorage.clear()
-  await payments.choose('현금')
-  expect(lateWrites.all()).toEqual([])
-  // The answer deletes one of them.
-  stored.splice(1)
+  stored.push({ id: 1, paymentType: '현금', paymentAmount: 30_000 })
   emitPageEvent('background-work-done')
   await vi.waitFor(() => expect(payments.entries).toHaveLength(1))
 })

@@ -7,12 +7,9 @@ import {
   $toast,
   ask,
   companyKey,
-  entryOfPayment,
   fingerprintOf,
   isOutcomeUnknown,
   isReported,
-  lateWrites,
-  markOfEntry,
   pendingWrites,
   showFailure,
   todayInKorea,
@@ -40,8 +37,8 @@ const factsOf = ({ paymentDate, paymentType, paymentAmount, memo }: OrderPayment
   memo,
 ]
 /** Equal for payments of one day, method and amount. */
-const contentOf = (payment: Parameters<typeof entryOfPayment>[0]) =>
-  markOfEntry({ ...entryOfPayment(payment), memo: '' })
+const contentOf = (payment: Pick<OrderPayment, 'paymentDate' | 'paymentType' | 'paymentAmount'>) =>
+  String([dayOf(payment.paymentDate), payment.paymentType, Number(payment.paymentAmount)])
 
 /** The payment method and the payments of an order. */
 export function usePayments(order: StoredOrderState) {
@@ -121,16 +118,13 @@ export function usePayments(order: StoredOrderState) {
     const title = '결제 이력 저장 실패'
     const on = 'POST /savePaymentHistory'
     const payment = { ...received, paymentType, paymentStatus: '납부', orderId: order.id }
-    const findSame = (known: readonly number[]) =>
-      state.entries.filter((one) => !known.includes(one.id) && contentOf(one) === contentOf(payment))
-    let before: number[] | undefined
     // The user's own payment of an earlier attempt is recognised without a question.
     if (!pendingWrites.getNote(fingerprintOf(companyKey(), on, payment))) {
       await load()
-      const found = findSame(shown)
+      const isSame = (one: OrderPayment) => contentOf(one) === contentOf(payment)
+      const found = state.entries.filter((one) => !shown.includes(one.id) && isSame(one))
       const answer = found.length ? await askWhetherSame(found.map(factsOf)) : 'more'
       if (answer !== 'more') return answer === 'same'
-      before = state.entries.map(({ id }) => id)
     }
     try {
       await ask(on, payment, options)
@@ -143,8 +137,6 @@ export function usePayments(order: StoredOrderState) {
       await $dialog.alert('warning', title, $getErrorMessage(error, fallback))
     }
     await load()
-    // A colleague has saved an equal one at the same moment. The user is asked some minutes later.
-    if (before && findSame(before).length > 1) lateWrites.add(on, payment, before)
     return true
   }
 

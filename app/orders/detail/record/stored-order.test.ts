@@ -108,40 +108,6 @@ test.each([
   expect((await linesToInvoice(order)).map(({ item }) => item.name)).toEqual(names)
 })
 
-test('edits that a simultaneous save of a colleague has undone are offered once more', async () => {
-  vi.useFakeTimers()
-  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
-  const order = await open()
-  const storedBefore = stored
-  Object.assign(order.fields, { email: 'a@b.kr', delivery_status: '5' })
-  await order.save()
-  stored = { ...stored, email: 'a@b.kr', delivery_status: 5 }
-  await vi.advanceTimersByTimeAsync(2000)
-  // The colleague's program had read the order before.
-  stored = { ...storedBefore, address: '서울 종로구', delivery_status: 1 }
-  await vi.advanceTimersByTimeAsync(200_000)
-  vi.useRealTimers()
-  expect(question).toHaveBeenCalledOnce()
-  expect(question.mock.lastCall![0].html).toMatch(/이메일.*a@b\.kr/)
-  expect(sent).toHaveLength(2)
-  expect(sent[1]).toMatchObject({ email: 'a@b.kr', address: '서울 종로구', delivery_status: 1 })
-})
-
-test.each([
-  ['only adds blanks', { name: '김하늘 ' }, async () => undefined],
-  ['the user undoes', { email: 'a@b.kr' }, (order: StoredOrderState) => order.runExclusive(async () => {})],
-])('an edit that %s is not offered again', async (_, edit, undo) => {
-  vi.useFakeTimers()
-  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(null)
-  const order = await open()
-  Object.assign(order.fields, edit)
-  await order.save()
-  await undo(order)
-  await vi.advanceTimersByTimeAsync(20_000)
-  vi.useRealTimers()
-  expect([sent.length, question.mock.calls.length]).toEqual([1, 0])
-})
-
 test("a message opens at once and shows the order's files when they are read", async () => {
   registerScreens({ 'send-message': () => Promise.resolve({ default: {} }) })
   const order = await open()

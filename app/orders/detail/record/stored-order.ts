@@ -22,10 +22,13 @@ import { formatOxygenRentalConflicts } from '../../shared/rental-conflicts'
 import { updateSetItems } from '../../shared/set-items'
 import { showStockWarnings } from '../../shared/stock-warnings'
 import { keepEdits } from './kept-edits'
-import { contentOf, endOrderCheck, restoreLostOrderEdits, type OrderContent } from './lost-edits'
 import { mergeLines } from './merge-lines'
 import { resolveOrder, type OpenedAs } from './opened-as'
 import { fieldsOf, periodFault, sentFields, type OrderFields } from '../../shared/order-fields'
+import { toSentLines, type SentLine } from '../../shared/sent-lines'
+
+/** An order as it would be sent, for comparing two versions. */
+type Stored = OrderFields & { lines: SentLine[] }
 
 /** Events for the component that opened the page. */
 export interface OrderEvents {
@@ -63,7 +66,6 @@ export interface OrderStoring {
   screen: 'order-detail' | 'rental-detail'
   failed: string
 }
-type Stored = OrderContent
 
 /** Saves all editable fields of an order. */
 const wholeOrder: OrderStoring = {
@@ -102,7 +104,10 @@ const flagsIn = ({
   hasRentalProduct,
 })
 const linesOf = (products: StoredLine[]) => products.map(lineOfStored)
-const comparable = ({ fields, lines }: Editable) => contentOf(fields, lines)
+const comparable = ({ fields, lines }: Editable): Stored => ({
+  ...fields,
+  lines: toSentLines(lines, 'stored'),
+})
 
 /**
  * The stored order that the page shows, with its edits. All regions read and write `fields` and `lines`. Each region loads
@@ -244,7 +249,6 @@ export function createOrder(
   async function runExclusive<T>(work: () => Promise<T>): Promise<T | undefined> {
     if (order.isBusy || order.isSaving) return undefined
     order.isBusy = true
-    endOrderCheck(order.id)
     try {
       return await work()
     } finally {
@@ -283,38 +287,20 @@ export function createOrder(
 
   async function store(): Promise<boolean> {
     let sent: Stored | null = null
-    let before = current.value
-    let lines = order.lines
     const compare = async () => {
       const now = await fetchOrder()
       return { now: now.order, conflicts: mergeStored(now) }
     }
-    const isStored = await saveCompared(compare, async ({ now }, request) => {
+    return saveCompared(compare, async ({ now }, request) => {
       // The first request did arrive: any difference was typed since.
       if (sent && JSON.stringify(base.value) === JSON.stringify(sent)) return true
-      before = current.value
       sent = comparable(order)
-      lines = [...order.lines]
       const reply = await storing.send(order.id, sent, now, base.value, request)
       // Input typed during the request is an edit of the version that is now stored.
       current.value = base.value = sent
       showStockWarnings(reply?.stockWarnings)
       return true
     })
-    if (storing !== wholeOrder) endOrderCheck(order.id)
-    else if (isStored && sent)
-      restoreLostOrderEdits({
-        id: order.id,
-        before,
-        content: sent,
-        lines,
-        send: (...edited) => storing.send(order.id, ...edited),
-        onRestored() {
-          notify.orderUpdated()
-          void load()
-        },
-      })
-    return isStored
   }
 
   return order

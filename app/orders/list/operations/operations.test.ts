@@ -76,7 +76,6 @@ test('only portable devices with a product id are moved', () => {
   expect(toSplitRequest(candidate({ type: '가정용', product_id: 1 }, { b_product_id: 5 }, {}))).toEqual({
     oxygenDataId: 7,
     productIds: [{ b_product_id: 5, product_id: null, hub_product_id: null, name2: '휴대용' }],
-    orderId: 3,
     orderName: '이바다',
   })
   expect(toSplitRequest(candidate({ type: '가정용', product_id: 1 }, {}))).toBeNull()

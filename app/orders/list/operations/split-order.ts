@@ -3,7 +3,6 @@ import { isCollected } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
 import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { textOf } from '@/core/order/order-record'
-import { endOrderCheck } from '../../detail/record/lost-edits'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { listedConcentrators, readOxygenOrders } from './concentrators'
@@ -42,10 +41,8 @@ async function findSplittable(orders: OrderListRow[]): Promise<SplittableOrder[]
   return found
 }
 
-function send({ oxygenDataId, productIds, orderId }: SplitRequest) {
-  endOrderCheck(orderId)
-  return ask('POST /separateClaim', { oxygenDataId, productIds }, { silent: true })
-}
+const send = ({ oxygenDataId, productIds }: SplitRequest) =>
+  ask('POST /separateClaim', { oxygenDataId, productIds }, { silent: true })
 
 /** Moves portable concentrators into new orders, if the order also contains a home concentrator. */
 export async function splitOrder(list: OrderList): Promise<void> {

@@ -18,7 +18,6 @@ export interface SplittableOrder {
 export interface SplitRequest {
   oxygenDataId: number
   productIds: (ProductIds & { name2: string })[]
-  orderId: number
   /** For messages only. */
   orderName: string
 }
@@ -40,7 +39,6 @@ export function toSplitRequest({ order, claim, units }: SplittableOrder): SplitR
   return {
     oxygenDataId: Number(claim.num),
     productIds,
-    orderId: order.num,
     orderName: customerName(order) || '고객',
   }
 }
