@@ -11,7 +11,8 @@ import { clientInfoOf } from '../../run/claim-task'
 import { askAboutSent, findEarlierAttempts, sentStateOf } from '../../run/sent-before'
 import { checkDiabetesClaim } from './check'
 import { diabetesOrders } from './diabetes-orders'
-import { claimText, isWaiting, type DiabetesRow } from './rows'
+import { diabetesStageOf } from '../record'
+import { claimText, isWaiting, withClaim, type DiabetesRow } from './rows'
 
 const STEP = '청구등록'
 const claimOf = ({ id: orderId, claim, name }: DiabetesRow) => ({
@@ -37,7 +38,13 @@ export async function runDiabetesClaimAutomation(): Promise<void> {
   if (chosen) await run(chosen, { name, password })
 }
 
-const rowsOf = (ids: readonly number[]) => diabetesOrders.rows.filter(({ id }) => ids.includes(id))
+/** A row for each claim to send. An order without any keeps its row, so that the check says why. */
+const rowsOf = (ids: readonly number[]) =>
+  diabetesOrders.rows
+    .filter(({ id }) => ids.includes(id))
+    .flatMap((row) => (row.waiting.length ? row.waiting.map((claim) => withClaim(row, claim)) : [row]))
+/** Identifies a row of the check. */
+const keyOf = ({ id, claim }: DiabetesRow) => claim?.num ?? -id
 
 async function choose(): Promise<readonly DiabetesRow[] | null> {
   let earlier: number[] | undefined
@@ -46,18 +53,19 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
       const busy = $dialog.busy('자동화 대상 확인 중...', '청구 대상 환자를 확인하고 있습니다.')
       await diabetesOrders.whole().finally(() => busy.close())
     }
-    // If a colleague has sent one claim of an order, its row changes to the other one.
+    // If a colleague has sent one claim of an order, only the other one is left.
     await claimLog.load('diabetes')
-    const patients = diabetesOrders.rows.filter(isWaiting)
+    const patients = diabetesOrders.rows
+      .filter(({ waiting }) => waiting.length)
+      .map((row) => ({ ...row, stage: diabetesStageOf(row.waiting[0]) }))
     if (!patients.length) {
       await alertNoPatients('위임내역등록·청구등록 단계의 건이 없습니다.')
       return null
     }
     const sent = new Map(
-      [...(await findEarlierAttempts(patients.map(claimOf)))].map(([{ orderId }, { state }]) => [
-        orderId,
-        state === 'accepted',
-      ]),
+      [...(await findEarlierAttempts(patients.map((row) => claimOf(withClaim(row, row.waiting[0])))))].map(
+        ([{ orderId }, { state }]) => [orderId, state === 'accepted'],
+      ),
     )
     const initialSelection = earlier ?? patients.map(({ id }) => id).filter((id) => !sent.has(id))
     const ids = await openScreen('diabetes-run-patients', { patients, initialSelection, sent })
@@ -69,8 +77,8 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
 }
 
 /**
- * Shows what the check finds until the user continues. Each check reads the claims and the log again: if a colleague sends one
- * claim of an order meanwhile, its row changes to the other one.
+ * Shows what the check finds until the user continues. Each check reads the claims and the log again: a colleague may send one
+ * claim of an order meanwhile.
  */
 async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | null | 'back'> {
   const claimIds = () => rowsOf(ids).map(({ claim }) => claim?.num)
@@ -91,7 +99,7 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
         if (unread.has(row.id)) {
           const message = '최신 청구 정보를 읽지 못해 마지막으로 읽은 내용을 확인했습니다'
           issues.push({ level: 'warning', field: '청구정보', message })
-        } else if (row.claim && !isWaiting(row)) {
+        } else if (row.claim && !isWaiting(row.claim)) {
           const message = `청구 단계가 '${row.stage}'(으)로 바뀌어 보내지 않습니다`
           issues.unshift({ level: 'error', field: '청구단계', message })
         } else if (row.claim && sentStateOf(claimOf(row))) {
@@ -99,7 +107,7 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
           issues.unshift({ level: 'warning', field: '접수', message })
         }
         const name = row.name || row.claim?.name || '이름 없음'
-        const patient = { id: row.id, name, infoLabel: claimText(row) }
+        const patient = { id: keyOf(row), name, infoLabel: claimText(row) }
         return { patient, step: row.stage as typeof STEP, issues }
       }),
     )
@@ -109,13 +117,14 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
   const refresh = async () => Object.assign(validationResult, await validate())
   const decision = await openScreen('run-check', {
     validationResult,
-    async onEditClaim({ id: orderId }: CheckedPatient) {
-      const [{ claim }] = rowsOf([orderId])
-      await openScreen('diabetes-claim', { orderId, initialClaimId: claim?.num })
+    async onEditClaim({ id }: CheckedPatient) {
+      const row = rowsOf(ids).find((one) => keyOf(one) === id)
+      if (row) await openScreen('diabetes-claim', { orderId: row.id, initialClaimId: row.claim?.num })
       await refresh()
     },
-    async onEditOrder({ id: orderId }: CheckedPatient) {
-      await openScreen('order-detail', { orderId })
+    async onEditOrder({ id }: CheckedPatient) {
+      const row = rowsOf(ids).find((one) => keyOf(one) === id)
+      if (row) await openScreen('order-detail', { orderId: row.id })
       await refresh()
     },
   })
@@ -126,7 +135,7 @@ async function check(ids: readonly number[]): Promise<readonly DiabetesRow[] | n
     $toast.info('다른 컴퓨터에서 보낸 청구가 있습니다', '검증 결과를 다시 확인해주세요.')
     return check(ids)
   }
-  const passed = rowsOf(ids).filter((row) => row.claim && !decision.without.includes(row.id))
+  const passed = rowsOf(ids).filter((row) => row.claim && !decision.without.includes(keyOf(row)))
   if (passed.length) return passed
   await alertNoPatients('검증을 통과한 건이 없습니다.')
   return null
@@ -171,8 +180,7 @@ async function readClaim(
   ])
   const claim = data.find(({ num }) => num === id)
   if (!claim) return '청구 정보가 삭제되어 보내지 않았습니다.'
-  if (!isWaiting({ claim, stage: claim.status ?? '' }))
-    return `청구 단계가 '${claim.status || '미등록'}'(으)로 바뀌어 보내지 않았습니다.`
+  if (!isWaiting(claim)) return `청구 단계가 '${claim.status || '미등록'}'(으)로 바뀌어 보내지 않았습니다.`
   const blocked = whyBlocked('diabetes', STEP, claim, { order: orders.get(orderId)?.order ?? undefined })
   if (blocked) return blocked
   const order = {

@@ -143,10 +143,25 @@ test.each([
     await skipTimers(runDiabetesClaimAutomation())
     expect(offered.mock.calls).toEqual([[[11, 12, 13]]])
     expect([questions, tasks.map(({ rental_info }) => rental_info.claim_data_id)]).toEqual([[], [4, 2]])
-    const order = checked.find(({ patient }) => patient.id === 11)
-    expect(order).toMatchObject({ patient: { infoLabel: '2회 · 제1형당뇨 · 연속혈당전극' } })
+    const other = checked.find(({ patient }) => patient.id === 4)
+    expect(other).toMatchObject({ patient: { infoLabel: '2회 · 제1형당뇨 · 연속혈당전극' } })
   },
 )
+
+test('claims for sensors and for supplies are checked and sent separately', async () => {
+  const [supplies] = claims.get(11)!
+  claims.set(11, [{ ...supplies, num: 4, continuous_glucose: true, diabetes_date: null }, supplies])
+  answers['run-check'] = ({ validationResult }) => ({
+    continues: true,
+    without: validationResult.errors.map(({ patient }: { patient: { id: number } }) => patient.id),
+  })
+  await skipTimers(diabetesOrders.load())
+  await skipTimers(runDiabetesClaimAutomation())
+  expect(tasks.map(({ rental_info }) => rental_info.claim_data_id)).toEqual([1, 2])
+  claims.get(11)![0].diabetes_date = '2026-01-02'
+  await skipTimers(runDiabetesClaimAutomation())
+  expect(tasks.map(({ rental_info }) => rental_info.claim_data_id)).toEqual([1, 2, 4])
+})
 
 test('a stage that could not be saved is saved later, unless the claim is completed by then', async () => {
   await skipTimers(diabetesOrders.load())

@@ -11,8 +11,10 @@ export interface DiabetesRow extends BoardRow {
   end: string
   /** The order's claims, newest first; null until they are read. */
   claims: readonly DiabetesClaim[] | null
-  /** The claim that the board shows, and that a batch run checks and sends. */
+  /** The claim that the board shows. */
   claim: DiabetesClaim | null
+  /** The claims that a batch run sends. Sent ones are only included if there are no others. */
+  waiting: readonly DiabetesClaim[]
   /** Says which open claims were sent, because their stage does not show it; "" for none. */
   sent: string
 }
@@ -36,6 +38,10 @@ export function currentClaim(
   return candidates.find(isFilledIn) ?? candidates[0] ?? null
 }
 
+/** Whether a batch run can send the claim. */
+export const isWaiting = (claim: DiabetesClaim): boolean =>
+  ['위임내역등록', '청구등록'].includes(diabetesStageOf(claim))
+
 /** An order can have two claims, one for sensors and one for other supplies. */
 function sentText(claims: readonly DiabetesClaim[], sent: ReadonlySet<number>): string {
   const open = claims.filter(({ status }) => status !== DONE)
@@ -51,7 +57,9 @@ export function diabetesRow(
   /** Also contains claims that are being sent, or whose outcome is unknown. */
   attempted = accepted,
 ): DiabetesRow {
-  const claim = known ? currentClaim(known.claims, ({ num }) => attempted.has(num)) : null
+  const isSent = ({ num }: DiabetesClaim) => attempted.has(num)
+  const claim = known ? currentClaim(known.claims, isSent) : null
+  const waiting = (known?.claims ?? []).filter(isWaiting)
   return {
     id: order.num,
     name: order.name ?? '',
@@ -62,19 +70,24 @@ export function diabetesRow(
     end: dayOf(order.rental_end),
     claims: known?.claims ?? null,
     claim,
+    waiting: waiting.every(isSent) ? waiting : waiting.filter((one) => !isSent(one)),
     patientType: known?.patientType ?? '',
     sent: sentText(known?.claims ?? [], accepted),
     stage: claim ? diabetesStageOf(claim) : known ? NOT_ENTERED : '',
   }
 }
 
-/** Whether a batch run can send the claim. */
-export const isWaiting = ({ claim, stage }: Pick<DiabetesRow, 'claim' | 'stage'>): boolean =>
-  claim !== null && (stage === '위임내역등록' || stage === '청구등록')
+/** The row with one of its claims. */
+export const withClaim = (row: DiabetesRow, claim: DiabetesClaim): DiabetesRow => ({
+  ...row,
+  claim,
+  waiting: [claim],
+  stage: diabetesStageOf(claim),
+})
 
-/** Number of the order's claims, and the current one: "2회 · 제1형당뇨 · 연속혈당전극". */
-export const claimText = ({ claims, claim }: Pick<DiabetesRow, 'claims' | 'claim'>): string =>
-  [`${claims?.length ?? 0}회`, claim?.diabetes_type || '구분 없음', claim && suppliesOf(claim)]
+/** Number of the order's claims, and those to send: "2회 · 제1형당뇨 · 연속혈당전극". */
+export const claimText = ({ claims, claim, waiting }: DiabetesRow): string =>
+  [`${claims?.length ?? 0}회`, claim?.diabetes_type || '구분 없음', waiting.map(suppliesOf).join(', ')]
     .filter(Boolean)
     .join(' · ')
 
