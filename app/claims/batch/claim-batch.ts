@@ -43,8 +43,6 @@ export interface BatchPatient {
 /** Rest for the insurer's portal between two patients. */
 const PAUSE_MS = 2000
 const POLL_MS = 300
-/** Time to read what to do about the claims that were not accepted. */
-const READ_MS = 60_000
 const DRAWN_MS = 30
 const UNRECORDED =
   '공단 접수는 끝났고 청구 단계만 저장하지 못했습니다. 연결되면 자동으로 반영하니 다시 청구하지 마세요.'
@@ -122,7 +120,7 @@ async function start(claims: readonly BatchClaim[], isCurrent: () => boolean): P
   const lines = describeMissed(missed)
   if (missed.length || kind === 'diabetes') lines.unshift(countsText())
   $notify(missed.length ? 'warning' : 'success', messagesOf(kind).ended, lines.join('\n'), {
-    duration: missed.length ? READ_MS : undefined,
+    stays: missed.length > 0,
   })
 }
 
