@@ -69,7 +69,8 @@ export async function storeOrderDocument(
 }
 
 /** Accepted file types. */
-export const DOCUMENT_FILES = '.jpg,.jpeg,.png,.pdf,application/haansoftpdf'
+export const DOCUMENT_FILES =
+  '.jpg,.jpeg,.png,.pdf,image/jpeg,image/png,application/pdf,application/haansoftpdf'
 
 export const extensionOf = (fileName: string): string =>
   /[^.]\.([^.]+)$/.exec(fileName)?.[1].toLowerCase() ?? ''

@@ -1,30 +1,18 @@
-import {
-  $dialog,
-  dialogDangerNote,
-  dialogParagraph,
-  escapeHtml,
-  failureReason,
-  isReported,
-  showFailure,
-} from '@/core'
-import { sortDelivery } from '@/shell/ui'
+import { $dialog, dialogDangerNote, dialogParagraph, escapeHtml, isReported, showFailure } from '@/core'
+import { DOCUMENT_FILES } from '@/core/order/order-documents'
 import { eachWithProgress, reportCounts } from '../../board/bulk-work'
 import { storeDocuments } from '../../checks/store-documents'
 import type { OxygenPatientRow } from './patients'
 
 type Patient = Pick<OxygenPatientRow, 'orderId' | 'name'>
 
-/** Formats that the insurer accepts. */
-export const CLAIM_FILES = 'image/jpeg,image/jpg,image/png,application/pdf'
 export const CLAIM_FILE_LIMIT = 10 * 1024 * 1024
 const NO_ORDER = '해당 환자의 주문서 정보를 찾을 수 없습니다.'
 
-/** Rejects with the first failure, but stores the other files. */
+/** Rejects if a file is refused, but stores the others. */
 async function store(orderId: number, files: readonly File[]): Promise<void> {
-  const [failed] = await storeDocuments(orderId, files)
-  if (!failed) return
-  if (isReported(failed.error)) throw failed.error
-  throw new Error(`${failed.name}: ${failureReason(failed.error, '업로드 실패')}`)
+  const fault = await storeDocuments(orderId, files)
+  if (fault) throw new Error(fault)
 }
 
 /** Shows no dialogs; rejects with a message for the user. If one file is too large, none is uploaded. */
@@ -33,18 +21,16 @@ export async function uploadFilesForPatientSilent(
   files: readonly File[],
 ): Promise<void> {
   if (!orderId) throw new Error(NO_ORDER)
-  const { taken, tooLarge } = sortDelivery(files, CLAIM_FILES, CLAIM_FILE_LIMIT)
-  if (tooLarge.length)
-    throw new Error(`파일 크기가 너무 큽니다 (최대 10MB): ${tooLarge.map(({ name }) => name).join(', ')}`)
-  if (!taken.length) throw new Error('등록 가능한 파일이 없습니다.')
-  await store(orderId, taken)
+  const tooLarge = files.filter(({ size }) => size > CLAIM_FILE_LIMIT).map(({ name }) => name)
+  if (tooLarge.length) throw new Error(`파일 크기가 너무 큽니다 (최대 10MB): ${tooLarge.join(', ')}`)
+  await store(orderId, files)
 }
 
 function chooseFiles(): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), {
     type: 'file',
     multiple: true,
-    accept: '.jpg,.jpeg,.png,.pdf',
+    accept: DOCUMENT_FILES,
   })
   return new Promise((resolve) => {
     input.onchange = () => resolve([...(input.files ?? [])])
@@ -64,19 +50,10 @@ export async function uploadFilesForPatient(
   { orderId, name }: Patient,
   files: readonly File[],
 ): Promise<void> {
-  const { taken, refused } = sortDelivery(files, CLAIM_FILES)
-  for (const { name: fileName } of refused) {
-    const text = `${fileName}은(는) 지원되지 않는 파일 형식입니다. (지원: JPG, JPEG, PNG, PDF)`
-    await $dialog.alert('warning', '지원되지 않는 파일 형식', text)
-  }
-  if (!taken.length) {
-    const text = 'JPG, JPEG, PNG, PDF 파일만 등록할 수 있습니다.'
-    return $dialog.alert('warning', '등록 가능한 파일이 없습니다', text)
-  }
   const notice = $dialog.busy('파일 업로드 중...')
   try {
-    await store(orderId, taken)
-    const html = `<b>${escapeHtml(name)}</b>님의 파일 ${taken.length}개가 성공적으로 등록되었습니다.`
+    await store(orderId, files)
+    const html = `<b>${escapeHtml(name)}</b>님의 파일 ${files.length}개가 성공적으로 등록되었습니다.`
     await $dialog.alert('success', '파일 등록 완료', undefined, { html: dialogParagraph(html) })
   } catch (error) {
     if (isReported(error)) return

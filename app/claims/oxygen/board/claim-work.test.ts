@@ -137,17 +137,19 @@ const file = (name: string, type: string, size = 3) =>
   Object.defineProperty(new File(['abc'], name, { type }), 'size', { value: size })
 const LIMIT = 10 * 1024 * 1024
 
-test('files are uploaded to the order, but none if one is too large', async () => {
+test('files are uploaded to the order and refused ones named; none is uploaded if one is too large', async () => {
   vi.stubGlobal('createImageBitmap', async () => ({ width: 1, height: 1, close() {} }))
   const sent = () => asked.filter(([on]) => on === 'POST /orderImageUpload/:orderId').length
   const [png, text] = [file('a.png', 'image/png', LIMIT), file('b.txt', 'text/plain')]
-  await uploadFilesForPatientSilent(patient(1), [png, text])
+  await expect(uploadFilesForPatientSilent(patient(1), [png, text])).rejects.toThrow('b.txt')
   expect(sent()).toBe(1)
   const large = file('c.pdf', 'application/pdf', LIMIT + 1)
   await expect(uploadFilesForPatientSilent(patient(1), [png, large])).rejects.toThrow('c.pdf')
   await expect(uploadFilesForPatientSilent(patient(0), [png])).rejects.toThrow('주문서 정보')
   expect(sent()).toBe(1)
-  await uploadFilesForPatient(patient(1, '<b>'), [png, text])
+  await uploadFilesForPatient(patient(1), [png, text])
+  expect(vi.mocked($dialog.alert).mock.lastCall![2]).toMatch(/^b\.txt.*\n나머지 1개 파일은 등록/)
+  await uploadFilesForPatient(patient(1, '<b>'), [png])
   expect(told()).toBe('success 파일 등록 완료 &lt;b&gt;님의 파일 1개가 성공적으로 등록되었습니다.')
 })
 

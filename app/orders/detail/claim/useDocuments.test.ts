@@ -59,6 +59,15 @@ test('scanned pages are listed in their order', async () => {
   ])
 })
 
+test('a refused file is not reported as stored', async () => {
+  const documents = await open()
+  const files = ['처방전.png', '신분증.heic'].map((name) => new File(['x'], name))
+  expect(await documents.add(files)).toBe(false)
+  expect(documents.files).toHaveLength(2)
+  expect(alert).toHaveBeenCalledOnce()
+  expect(alert).toHaveBeenCalledWith('error', '파일 업로드 실패', expect.stringMatching(/^신분증\.heic/))
+})
+
 test("a colleague's new name or type is replaced only after a confirmation", async () => {
   const documents = await open()
   documents.toggle(documents.files[0])

@@ -56,19 +56,20 @@ export function useDocuments(order: StoredOrderState) {
   }
   void load()
 
-  /** Reports the files that failed. Returns whether all are stored. */
+  /** Reports the files that are not stored. Returns whether all are. */
   async function add(files: readonly File[]): Promise<boolean> {
     state.uploading += files.length
-    const failures = await storeDocuments(order.id, files)
-    state.uploading -= files.length
-    if (failures.some(({ error }) => isReported(error))) return false
-    await load()
-    const reasons = failures.map(
-      ({ name, error }) => `${name}: ${failureReason(error, '파일 업로드 중 오류가 발생했습니다.')}`,
-    )
-    if (failures.length) await $dialog.alert('error', '파일 업로드 실패', reasons.join('\n'))
-    else await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
-    return !failures.length
+    try {
+      const fault = await storeDocuments(order.id, files)
+      await load()
+      if (fault) await $dialog.alert('error', '파일 업로드 실패', fault)
+      else await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
+      return !fault
+    } catch {
+      return false
+    } finally {
+      state.uploading -= files.length
+    }
   }
 
   const replace = (id: OrderDocument['id'], fields: Partial<OrderDocument>) =>
