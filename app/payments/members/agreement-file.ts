@@ -1,4 +1,5 @@
-import { formatFileSize } from '@/core/order/order-documents'
+import { smallJpeg } from '@/core/files/small-jpeg'
+import { formatFileSize, nameWithoutExtension } from '@/core/order/order-documents'
 
 /** Kinds of consent to withdrawals, with the codes of the payment service. */
 export const AGREEMENT_TYPES = [
@@ -30,6 +31,13 @@ export function fileSizeError(type: string, { size }: { size: number }): Words |
   if (size <= bytes) return null
   const limit = `${kind} 동의서는 ${formatFileSize(bytes)} 이하만 등록할 수 있습니다.`
   return ['파일 용량 초과', `${limit}\n선택한 파일: ${formatFileSize(size)}`]
+}
+
+/** Shrinks a photographed agreement to the limit. Other files stay unchanged. */
+export async function withSmallPhoto(file: File): Promise<File> {
+  if (!file.type.startsWith('image/') || file.size <= DEFAULT_LIMIT.bytes) return file
+  const photo = await smallJpeg(file, DEFAULT_LIMIT.bytes).catch(() => null)
+  return photo ? new File([photo], `${nameWithoutExtension(file.name)}.jpg`, { type: photo.type }) : file
 }
 
 export const isValidMemberId = (id: string): boolean => /^[\w.-]{1,20}$/.test(id)

@@ -271,13 +271,26 @@ test('a new account is sent to the bank once, and only after a question', async 
   await row('M-1').getByRole('button', { name: '수정' }).click()
   const window = dialog('CMS 회원 정보 수정')
   await window.getByText('금융정보 (계좌)').click()
-  await window.getByLabel(/^계좌번호/).fill('5556667778')
+  await window.getByLabel(/^계좌번호/).fill(' 555-666-7778')
   server.next('POST /thebill/modifyMember', { lost: true })
   await button('금융정보 저장').click()
   await dialog('계좌 정보를 수정할까요?').getByRole('button', { name: '수정' }).click()
   await row('M-1').getByText('5556667778').waitFor()
   await row('M-1').getByText('등록대기').waitFor()
   expect(ordersAtBank().filter((order) => order === 'M-1 계좌 변경')).toHaveLength(1)
+})
+
+test('a photographed agreement is shrunk to the limit', async () => {
+  const photo = await page.evaluate(`(async () => {
+    const { withSmallPhoto } = await import('/payments/members/agreement-file.ts')
+    const canvas = new OffscreenCanvas(1500, 1000)
+    const noise = Uint8ClampedArray.from({ length: 4 * 1500 * 1000 }, () => Math.random() * 256)
+    canvas.getContext('2d').putImageData(new ImageData(noise, 1500), 0, 0)
+    const photo = await canvas.convertToBlob({ type: 'image/jpeg' })
+    const { name, size } = await withSmallPhoto(new File([photo], '동의서.jpeg', { type: photo.type }))
+    return { name, isLarge: photo.size > 307200, isSmall: size <= 307200 }
+  })()`)
+  expect(photo).toEqual({ name: '동의서.jpg', isLarge: true, isSmall: true })
 })
 
 test('a membership ended by a colleague stays ended, and the question before ending one names pending withdrawals', async () => {

@@ -1,3 +1,4 @@
+import { smallJpeg } from '@/core/files/small-jpeg'
 import {
   cleanScan,
   ditherAdaptive,
@@ -54,40 +55,15 @@ const convertPhotoMode = (picture: GreyPicture): Promise<Blob> =>
   })
 
 export const MESSAGE_PICTURE_BYTES = 300 * 1024
-/** In pixels. Phones show fewer. */
-const LONGEST_EDGE = 2000
-
-/** Returns a JPEG that fits into a message. Reduces the image size rather than the quality below 0.6. */
-async function convertForMessage(source: Blob | ImageBitmap): Promise<Blob> {
-  const image = source instanceof Blob ? await createImageBitmap(source) : source
-  const longer = Math.max(image.width, image.height)
-  let edge = Math.min(longer, LONGEST_EDGE)
-  for (;;) {
-    const [width, height] = [image.width, image.height].map((side) =>
-      Math.max(1, Math.round((side * edge) / longer)),
-    )
-    const canvas = new OffscreenCanvas(width, height)
-    const context = canvas.getContext('2d')!
-    context.fillStyle = '#fff'
-    context.fillRect(0, 0, width, height)
-    context.imageSmoothingQuality = 'high'
-    context.drawImage(image, 0, 0, width, height)
-    let size = 0
-    for (const quality of [0.9, 0.75, 0.6]) {
-      const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality })
-      if (picture.size <= MESSAGE_PICTURE_BYTES) return picture
-      size = picture.size
-    }
-    edge = Math.floor(edge * Math.min(0.9, Math.sqrt(MESSAGE_PICTURE_BYTES / size)))
-  }
-}
 
 const CONVERTERS = { fax: convertFaxMode, scan: convertScanMode, photo: convertPhotoMode }
 export type Conversion = keyof typeof CONVERTERS | 'message'
 
 export async function convert(op: Conversion, source: Blob | ImageBitmap): Promise<Blob> {
   try {
-    return await (op === 'message' ? convertForMessage(source) : CONVERTERS[op](await readGreys(source)))
+    return await (op === 'message'
+      ? smallJpeg(source, MESSAGE_PICTURE_BYTES)
+      : CONVERTERS[op](await readGreys(source)))
   } finally {
     if (!(source instanceof Blob)) source.close()
   }
