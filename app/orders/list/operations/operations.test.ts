@@ -164,7 +164,7 @@ test('the exported sheet', () => {
       item_quantities: '2,1',
       total_quantity: 3,
     },
-    { num: 2, total_quantity: 4, delivery_method: 6 },
+    { num: 2, item_quantities: '4', delivery_method: 6 },
   ])
   expect([columns.length, rows[0].length]).toEqual([27, 27])
   const told = (index: number) =>

@@ -15,6 +15,12 @@ const kindLabels: Record<OrderKind, string> = {
 const barcodes = ({ bcode, product_bcode }: OrderListRow) =>
   [bcode, product_bcode].map(commaList).find((list) => list.length) ?? []
 
+/** "3" → 3, so that spreadsheets can add it up; "1,3" are two items. */
+function quantity({ item_quantities, total_quantity }: OrderListRow) {
+  const text = String(item_quantities ?? total_quantity ?? '')
+  return /^\d+$/.test(text) ? Number(text) : text
+}
+
 /** The columns of the sheet: header, width in characters, and value. */
 const columns: [
   header: string,
@@ -43,7 +49,7 @@ const columns: [
   ['대여종료일', 12, (order) => dayOf(order.rental_end)],
   ['제품명', 30, (order) => order.b_name3 || order.name2 || order.hub_name1 || order.catalog_name],
   ['바코드', 22, (order) => barcodes(order).join(', ')],
-  ['수량', 10, (order) => order.item_quantities ?? order.total_quantity],
+  ['수량', 10, quantity],
   ['산소 최초시작일', 14, (order) => dayOf(order.oxygen_first_start)],
   ['처방시작일', 12, (order) => dayOf(order.oxygen_start)],
   ['처방종료일', 12, (order) => dayOf(order.oxygen_end)],
