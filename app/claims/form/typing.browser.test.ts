@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { startPage } from '@/testing/start-page'
-import { pasteText } from '@/testing/paste-text'
+import { pasteText } from '@/testing/paste'
 import { typeKorean } from '@/testing/type-korean'
 
 const { page, server, open, field, notice } = await startPage()

@@ -107,6 +107,12 @@ async function shrinkDocument(file: File): Promise<File> {
   return result ? new File([result], file.name, { type: result.type, lastModified: Date.now() }) : file
 }
 
+export async function isReadablePicture(file: File): Promise<boolean> {
+  const picture = await decode(file)
+  picture?.close()
+  return !!picture
+}
+
 export const unreadableImage = ({ name }: File): string =>
   `"${name}"은(는) 읽을 수 없는 사진입니다. 다른 사진을 선택해주세요.`
 

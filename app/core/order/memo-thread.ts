@@ -34,7 +34,7 @@ export function memoThread(orderId: number) {
 
   async function add(text: string, files: readonly File[] = []): Promise<void> {
     const memo = { orderId, text, manager: $globalState.manager_name, files: [...files] }
-    await ask('POST /comment/:orderId', memo, options)
+    await ask('POST /comment/:orderId', memo, { ...options, shrinkPictures: true })
     await load()
   }
 

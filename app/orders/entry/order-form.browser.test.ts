@@ -1,6 +1,7 @@
 import type { Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { registerUnit } from '../../../server/effects'
+import { pastePicture } from '@/testing/paste'
 import { startPage } from '@/testing/start-page'
 
 /** The order form with a real server. */
@@ -67,8 +68,16 @@ test('a general order with client, item, memo and picture is stored once', async
   await field('메모').fill('문 앞에 두세요')
   await field('메모').press('Enter')
   await field('메모').fill('벨 누르지 마세요')
-  const picture = { name: '현관.png', mimeType: 'image/png', buffer: Buffer.from('89504e470d0a1a0a', 'hex') }
-  await page.locator('.CommentContainer input[type=file]').setInputFiles(picture)
+  const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 40 } })
+  await page.locator('.CommentContainer input[type=file]').setInputFiles([
+    { name: '현관.png', mimeType: 'image/png', buffer },
+    { name: '명판.heic', mimeType: 'image/heic', buffer: Buffer.from('ftypheic') },
+  ])
+  await dialog('첨부할 수 없는 사진').getByText('명판.heic').waitFor()
+  await dialog('첨부할 수 없는 사진').getByText('확인').click()
+  await field('메모').focus()
+  await pastePicture(page, buffer)
+  await expect.poll(() => page.getByAltText('썸네일').count()).toBe(2)
   await button(/일반 주문/).dblclick()
   await notice('혈당측정검사지 50매 10개 부족 (재고 120개 · 주문 130개)').waitFor()
   await dialog('주문 성공').getByText('확인').click()
@@ -81,7 +90,9 @@ test('a general order with client, item, memo and picture is stored once', async
   ])
   await page.getByRole('row').filter({ hasText: '최누리' }).waitFor()
   const { body } = await server.ask(`GET /comment/${order.num}`, {}, 'admin')
-  expect(body.comment).toMatchObject([{ files: [expect.stringContaining(encodeURI('현관.png'))] }])
+  expect(body.comment).toMatchObject([
+    { files: [expect.stringContaining('image.png'), expect.stringContaining(encodeURI('현관.png'))] },
+  ])
 })
 
 test('a scan adds a line and changes no typed text', async () => {

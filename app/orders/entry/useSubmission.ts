@@ -230,7 +230,7 @@ export function useSubmission(form: {
         ask(
           'POST /comment/:orderId',
           { orderId, manager: $globalState.manager_name, text: memo, files: images },
-          { silent: true },
+          { silent: true, shrinkPictures: true },
         ),
       )
       if (isSent) form.onStored()
