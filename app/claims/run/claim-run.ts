@@ -15,7 +15,7 @@ import type { ClaimKind } from '../kinds'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
 import { claimLog, type ClaimRef } from './claim-log'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
-import { recordAccepted } from './stored-results'
+import { recordAcceptedTogether } from './stored-results'
 
 /** The content of a claim for the insurer's portal. */
 export interface ClaimContent {
@@ -28,6 +28,8 @@ export interface ClaimContent {
 /** A claim to send to the insurer. */
 export interface ClaimJob extends ClaimRef {
   files: readonly ClaimFile[]
+  /** Other claims of the order that the same delegation covers. */
+  others?: readonly number[]
   /** See `ClaimTask`. */
   sendAgain?: boolean
   /** Called once no other computer can send the claim. A string is the reason not to send it. */
@@ -78,6 +80,8 @@ export interface RunningClaim {
   companyKey: string | number
   /** Epoch milliseconds. */
   begunAt: number
+  /** See `ClaimJob`. */
+  others?: readonly number[]
   /** See `unattended`. */
   stage?: string
   /** The user has stopped it. */
@@ -144,7 +148,8 @@ async function sendClaim(job: ClaimJob): Promise<ClaimEnd> {
   const id = unattended?.id ?? crypto.randomUUID()
   const of = { kind, step, orderId, claimDataId: job.id, patient: job.name ?? '', companyKey: companyKey() }
   const entry = crypto.randomUUID().slice(0, 8)
-  const run: RunningClaim = { id, entry, ...of, begunAt: Date.now(), stage: unattended?.stage }
+  const { others } = job
+  const run: RunningClaim = { id, entry, ...of, others, begunAt: Date.now(), stage: unattended?.stage }
   const user = session.number
   claimRun.running = run
   // If the program ends from here on, its next start deletes the log entry or records the result.
@@ -239,7 +244,7 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
   }
   const stage = job.unattended?.stage
   const accepted = { orderId, claimDataId: job.id, claimType: kind, step, stage }
-  const isRecorded = await recordAccepted(accepted, company)
+  const isRecorded = await recordAcceptedTogether(accepted, job.others, company)
   // A run of many claims informs the pages once.
   if (job.unattended) return { outcome: 'done', isRecorded, result }
   emitPageEvent('refresh-oxygen-patients', {})

@@ -6,7 +6,7 @@ import { reportLostReclaims } from '../history/pending-reclaims'
 import { LOOK_FIRST } from './claim-log'
 import { claimRun, shareOutcome, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
-import { recordAccepted, recordPending } from './stored-results'
+import { recordAcceptedTogether, recordPending } from './stored-results'
 
 /** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
@@ -18,11 +18,11 @@ const describeStep = ({ patient, orderId, step }: RunningClaim) =>
   `${patient || `주문 ${orderId} 고객`}님의 ${step}`
 
 async function recordResult(claim: RunningClaim, result: ClaimResult) {
-  const { kind, step, orderId, claimDataId, stage } = claim
+  const { kind, step, orderId, claimDataId, others, stage } = claim
   const whose = describeStep(claim)
   await shareOutcome(claim, result)
   if (result.outcome === 'done') {
-    await recordAccepted({ orderId, claimDataId, claimType: kind, step, stage })
+    await recordAcceptedTogether({ orderId, claimDataId, claimType: kind, step, stage }, others)
     emitPageEvent('refresh-oxygen-patients', {})
     $notify('success', `${step} 완료`, `${whose}이 완료되었습니다.`)
   } else if (result.outcome === 'unconfirmed') {

@@ -43,6 +43,28 @@ test('lists are notified of an accepted claim once our server has recorded it', 
   expect(completed.mock.calls.flat()).toEqual([{ orderIds: [7] }])
 })
 
+test('a diabetes order is completed once both of its claims are', async () => {
+  completed.mockClear()
+  const claims = [
+    { num: 3, status: '청구등록' },
+    { num: 4, status: '청구등록' },
+  ]
+  const shown: string[] = []
+  fakeServer({
+    'GET /diabetesClaimData/:orderId': () => ({ data: claims }),
+    'POST /claimCrawlResult': ({ claimDataId }) => {
+      claims.find(({ num }) => num === claimDataId)!.status = '청구완료'
+      shown.push('청구완료')
+    },
+    'POST /updateClaimDisplayStatus': ({ status }) => void shown.push(status),
+    ...failureList().answers,
+  })
+  for (const claimDataId of [3, 4])
+    await recordAccepted({ orderId: 7, claimDataId, claimType: 'diabetes', step: '청구등록' })
+  expect(shown).toEqual(['청구완료', '청구진행중', '청구완료'])
+  expect(completed).toHaveBeenCalledOnce()
+})
+
 test('a claim that a colleague sends keeps its stage until the insurer has answered', async () => {
   const failure_reason = '[oxygen-claim 3 7f3a9c21] 접수 여부 모름'
   const log = failureList([{ num: 1, failure_reason, created_at: new Date().toISOString() }])

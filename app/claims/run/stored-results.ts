@@ -29,20 +29,39 @@ const saveUnrecorded = (claims: AcceptedClaim[], company: string | number = comp
 
 const QUIET = { silent: true, silentUnauthorized: true }
 
-async function sendToServer({ stage, ...claim }: AcceptedClaim): Promise<void> {
+/**
+ * The server shows an order as completed with its first claim. Orders for diabetes supplies can have two. Returns whether the order is
+ * completed.
+ */
+async function correctOrderStatus({ claimType, orderId }: AcceptedClaim): Promise<boolean> {
+  if (claimType !== 'diabetes') return true
+  const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId }, QUIET)
+  if (data.every(({ status }) => status === '청구완료')) return true
+  await ask('POST /updateClaimDisplayStatus', { orderId, status: '청구진행중' }, QUIET)
+  return false
+}
+
+/** Returns whether this completes the order's claims. */
+async function sendToServer({ stage, ...claim }: AcceptedClaim): Promise<boolean> {
   const { orderId, claimDataId: num, claimType: kind, step } = claim
   const sent = { kind, step, orderId, id: num }
   if (!stage) {
     await ask('POST /claimCrawlResult', claim, QUIET)
-    return claimLog.clear(sent)
+    const isCompleted = step === '청구등록' && (await correctOrderStatus(claim))
+    await claimLog.clear(sent)
+    return isCompleted
   }
   const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId }, QUIET)
   // Staff may have completed or deleted it meanwhile.
   const now = data.find((one) => one.num === num)
-  if (!now || now.status === '청구완료') return claimLog.clear(sent)
+  if (!now || now.status === '청구완료') {
+    await claimLog.clear(sent)
+    return false
+  }
   await ask('PUT /diabetesClaimStatus/:num', { num, status: stage }, QUIET)
   if (!(await claimLog.storeOutcome({ ...sent, name: now.name ?? '' }, 'accepted')))
     throw new Error('접수 확인을 실패 목록에 저장하지 못했습니다.')
+  return false
 }
 
 /** Accepted claims whose stage does not show it. */
@@ -55,16 +74,16 @@ export const acceptedClaimIds = (claimType: ClaimKind): Set<number> =>
   ])
 
 async function store(claim: AcceptedClaim): Promise<boolean> {
+  let isCompleted = false
   try {
-    await sendToServer(claim)
+    isCompleted = await sendToServer(claim)
   } catch (error) {
     console.error('크롤링 결과 확정 실패:', (error as Error).message)
     // 404: the claim has been deleted, so there is nothing to record.
     if ((error as HttpError).response?.status !== 404) return false
   }
   saveUnrecorded(unrecordedClaims().filter((other) => !isSame(other, claim)))
-  if (claim.step === '청구등록' && !claim.stage)
-    emitPageEvent('claim-display-status-completed', { orderIds: [claim.orderId] })
+  if (isCompleted) emitPageEvent('claim-display-status-completed', { orderIds: [claim.orderId] })
   return true
 }
 
@@ -78,6 +97,18 @@ export async function recordAccepted(claim: AcceptedClaim, company = companyKey(
   if (await store(claim)) return true
   await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
   return company === companyKey() && store(claim)
+}
+
+/** Records an accepted claim together with the others that the same delegation covers. */
+export async function recordAcceptedTogether(
+  claim: AcceptedClaim,
+  others: readonly number[] = [],
+  company = companyKey(),
+): Promise<boolean> {
+  const stored: boolean[] = []
+  for (const claimDataId of [claim.claimDataId, ...others])
+    stored.push(await recordAccepted({ ...claim, claimDataId }, company))
+  return !stored.includes(false)
 }
 
 /** Records the accepted claims that our server has missed. */

@@ -11,7 +11,9 @@ import {
 import { claimDeletion } from '../../form/claim-deletion'
 import { ensureSaved } from '../../form/ensure-saved'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
+import { claimLog } from '../../run/claim-log'
 import { storeStage } from '../../run/stage'
+import { acceptedClaimIds } from '../../run/stored-results'
 import { blankDiabetesClaim } from '../record'
 import type { DiabetesForm, DiabetesNotifier } from './diabetes-form'
 import type { DiabetesEntry } from './history'
@@ -73,9 +75,13 @@ export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
     if ((before === '기초') !== (patientType === '기초')) await restartClaims()
   }
 
-  /** Basic recipients have other stages, so claims in progress return to the first one. */
+  /** Basic recipients have other stages, so claims in progress return to the first one, unless the insurer has them. */
   async function restartClaims(): Promise<void> {
-    const inProgress = form.history.filter(({ stage }) => stage !== DONE && stage !== FIRST)
+    await claimLog.load('diabetes')
+    const accepted = acceptedClaimIds('diabetes')
+    const inProgress = form.history.filter(
+      ({ id, stage }) => stage !== DONE && stage !== FIRST && !accepted.has(id),
+    )
     const failed: string[] = []
     for (const entry of inProgress) {
       try {

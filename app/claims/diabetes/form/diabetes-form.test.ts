@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { DiabetesClaim, EnteredPrescription } from '@bridge/server'
-import { $dialog, $globalState } from '@/core'
+import { $dialog, $globalState, companyKey } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { diabetesActions } from './diabetes-actions'
@@ -280,6 +280,16 @@ test('for a new basic recipient, claims in progress return to the first stage, a
     '청구 상태 초기화 일부 실패',
     expect.stringMatching(/^2회의/),
   )
+})
+
+test('a claim that the insurer has accepted keeps its stage when the patient becomes a basic recipient', async () => {
+  rows = [row(1, { status: '청구등록' }), row(2, { status: '청구등록', diabetes_date: '2026-02-01' })]
+  const form = await open()
+  const accepted = { orderId: 7, claimDataId: 1, claimType: 'diabetes', step: '청구등록' }
+  localStorage.setItem(`acceptedClaims_${companyKey()}`, JSON.stringify([accepted]))
+  await diabetesActions(form, notify).setRecipientType('기초')
+  localStorage.clear()
+  expect(form.history.map(({ stage }) => stage)).toEqual(['청구정보저장', '청구등록'])
 })
 
 test('a new stage is shown even if the history was reloaded meanwhile', async () => {

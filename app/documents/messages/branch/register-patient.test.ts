@@ -68,3 +68,21 @@ test('the fax for one of several claims moves this claim', async () => {
   ;[status, newest] = ['환자등록', 3]
   expect(await readRegistration('oxygen', 7, 1)).toMatchObject({ work: { num: 1 } })
 })
+
+test('one fax serves both claims of a diabetes order', async () => {
+  const stages = new Map([
+    [4, '청구정보저장'],
+    [3, '환자등록'],
+    [2, '청구완료'],
+  ])
+  fakeServer({
+    'GET /diabetesClaimData/:orderId': () => ({
+      data: [...stages].map(([num, stage]) => ({ num, status: stage })),
+    }),
+    'PUT /diabetesClaimStatus/:num': ({ num, status }) => void stages.set(Number(num), status),
+  })
+  const claim = await readRegistration('diabetes', 7, 3)
+  expect(await storeRegistration(claim!.work)).toBe(true)
+  expect([...stages.values()]).toEqual(['위임내역등록', '위임내역등록', '청구완료'])
+  expect(await readRegistration('diabetes', 7, 4)).toMatchObject({ isSent: true })
+})

@@ -1,5 +1,5 @@
 import type { InsurerBranch } from '@bridge/server'
-import type { ClaimKind } from '@/claims'
+import { storedStage, type ClaimKind } from '@/claims'
 import { ask, emitPageEvent, resumableJob } from '@/core'
 import { prepareFaxFile, type Paper } from '../fax-files'
 import { sendFax } from '../relay'
@@ -65,12 +65,11 @@ const EARLIER_STAGES = ['청구정보저장', '환자등록']
 const silent = { silent: true }
 
 type StagedKind = Exclude<ClaimKind, 'assistance'>
-/** The newest claim of the order if `num` is missing. */
-async function readClaim(kind: StagedKind, orderId: number, num?: number): Promise<StoredClaim | undefined> {
+async function readClaims(kind: StagedKind, orderId: number): Promise<StoredClaim[]> {
   const path = kind === 'oxygen' ? 'GET /oxygenClaimData/:orderId' : 'GET /diabetesClaimData/:orderId'
-  const claims: StoredClaim[] = (await ask(path, { orderId }, silent)).data
-  return num === undefined ? claims[0] : claims.find((claim) => claim.num === num)
+  return (await ask(path, { orderId }, silent)).data
 }
+const isEarly = ({ status }: StoredClaim) => EARLIER_STAGES.includes(storedStage(status))
 interface StoredClaim {
   num: number
   status?: string | null
@@ -80,19 +79,21 @@ interface Registered {
   kind: StagedKind
   orderId: number
   num: number
+  /** The order's other claim, for sensors or other supplies, which the same fax serves. */
+  others?: readonly number[]
 }
 /** An order can have several open claims. The id begins with the order's number, which `resume-jobs.ts` shows. */
 const jobOf = ({ orderId, num }: Registered) => `${orderId} ${num}`
-/** Moves the claim to the next stage after the fax was sent. */
+/** Moves the claims to the next stage after the fax was sent. */
 export const stageUpdate = resumableJob<Registered>('registration', [
   // A job is discarded if its first step is refused. This empty step keeps it, so that a refused stage is saved later.
   async () => {},
-  async ({ kind, orderId, num }) => {
-    const claim = await readClaim(kind, orderId, num)
-    // Claims that have already moved on keep their stage.
-    if (!claim || !EARLIER_STAGES.includes(claim.status ?? '')) return
+  async ({ kind, orderId, num, others = [] }) => {
+    const claims = await readClaims(kind, orderId)
     const path = kind === 'oxygen' ? 'PUT /oxygenClaimStatus/:num' : 'PUT /diabetesClaimStatus/:num'
-    await ask(path, { num, status: NEXT_STAGE }, silent)
+    // Claims that have already moved on keep their stage.
+    for (const claim of claims.filter((one) => [num, ...others].includes(one.num) && isEarly(one)))
+      await ask(path, { num: claim.num, status: NEXT_STAGE }, silent)
     if (kind === 'oxygen') emitPageEvent('refresh-oxygen-patients', {})
   },
 ])
@@ -100,10 +101,12 @@ export const stageUpdate = resumableJob<Registered>('registration', [
 /** The claim to register, and whether its fax was sent before. Assistive devices have no such stage. */
 export async function readRegistration(kind: ClaimKind, orderId: number, claimId?: number) {
   if (kind === 'assistance') return null
-  const claim = await readClaim(kind, orderId, claimId)
+  const claims = await readClaims(kind, orderId)
+  const claim = claimId === undefined ? claims.at(0) : claims.find(({ num }) => num === claimId)
   if (!claim) return null
-  const work = { kind, orderId, num: claim.num }
-  const isSent = stageUpdate.pending(jobOf(work)) !== null || !EARLIER_STAGES.includes(claim.status ?? '')
+  const early = kind === 'diabetes' ? claims.filter((one) => one !== claim && isEarly(one)) : []
+  const work = { kind, orderId, num: claim.num, others: early.map(({ num }) => num) }
+  const isSent = stageUpdate.pending(jobOf(work)) !== null || !isEarly(claim)
   return { work, stage: claim.status ?? '', isSent }
 }
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { claimRun } from '@/claims'
 import { $dialog } from '@/core'
 import { lineOfStored } from '@/core/order/line-sources'
 import { fakeServer } from '@/testing/fake-server'
@@ -96,4 +97,22 @@ test('the last question names a cancellation, and the eligibility that a colleag
   await claimSubmission(order, claim, documents, () => {}).sendClaim()
   expect(question.mock.lastCall![0].html).toContain('취소된 주문서입니다')
   expect(question.mock.lastCall![0].html).toContain('자격유형(기초)으로 계산한 금액(2,360,000·90,000)')
+})
+
+test.each([
+  ['ok', 4, [3]],
+  ['other', 3, []],
+] as const)('a delegation covers sensors only if the user says so: %s', async (answer, id, others) => {
+  vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
+  const send = vi.spyOn(claimRun, 'send').mockResolvedValue({ outcome: 'given-up' })
+  const claims = [
+    { num: 4, status: '위임내역등록', continuous_glucose: true },
+    { num: 3, status: '위임내역등록' },
+  ]
+  fakeServer({ 'GET /automationFailure': () => ({ data: { failures: [] } }) })
+  const documents = { phase: 'ready', selected: [{}, {}] } as unknown as Documents
+  const claim = { kind: 'diabetes', latest: claims[0], claims, sentOf() {}, read: async () => claims }
+  const order = storedOrder({ kind: 'diabetes' })
+  await claimSubmission(order, claim as unknown as Claim, documents, () => {}).registerDelegation()
+  expect(send.mock.lastCall![0]).toMatchObject({ id, others })
 })

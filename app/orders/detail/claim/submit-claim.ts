@@ -4,6 +4,7 @@ import {
   claimRun,
   clientInfoOf,
   findMissingClaimFields,
+  isSensorClaim,
   LOOK_FIRST,
   unrecordedClaims,
   type AnyClaim,
@@ -38,6 +39,8 @@ import { describeClaim } from './describe-claim'
 import { readClaims } from './read-claims'
 import { cycleOf, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
+
+const mayDelegate = ({ status }: AnyClaim) => ['청구등록', '위임내역등록'].includes(status ?? '')
 
 /** The claim steps that are sent to the insurer. */
 export function claimSubmission(
@@ -81,8 +84,9 @@ export function claimSubmission(
     if (!(await prepareStep(step))) return
     const claims = await loadClaims()
     if (!claims) return
-    const due = claimAt([step], claimsByUrgency(claims, claim.sentOf))!
-    if (!['청구등록', '위임내역등록'].includes(due.status ?? '')) {
+    const byUrgency = claimsByUrgency(claims, claim.sentOf)
+    const due = claimAt([step], byUrgency)!
+    if (!mayDelegate(due)) {
       const text = `현재 상태가 '${due.status || '알 수 없음'}'입니다. '청구등록' 또는 '위임내역등록' 상태에서만 진행할 수 있습니다. 공단 등록을 이미 마쳤다면 '상태만 올리기'로 단계를 옮기세요.`
       return $dialog.alert('warning', `${step} 불가`, text)
     }
@@ -104,7 +108,13 @@ export function claimSubmission(
         })
       : 'other'
     if (sensor === null) return
-    await run(step, due, isDiabetes ? { diabetesSensor: sensor === 'ok' } : {})
+    if (!isDiabetes) return run(step, due)
+    const withSensors = sensor === 'ok'
+    // Without sensors, their claim stays at its stage.
+    const covered = byUrgency.filter((one) => mayDelegate(one) && (withSensors || !isSensorClaim(one)))
+    const chosen = covered.length ? claimAt([step], covered)! : due
+    const others = covered.flatMap(({ num, status }) => (num !== chosen.num && status === step ? num : []))
+    await run(step, chosen, { diabetesSensor: withSensors }, others)
   }
 
   /** Returns null if there are none or loading fails, after telling the user. */
@@ -150,7 +160,12 @@ export function claimSubmission(
     if (await confirmClaimSubmission(claim, subject, checked, documents.selected)) await run(step, chosen)
   }
 
-  async function run(step: ClaimRunStep, chosen: AnyClaim, more: object = {}): Promise<void> {
+  async function run(
+    step: ClaimRunStep,
+    chosen: AnyClaim,
+    more: object = {},
+    others: readonly number[] = [],
+  ): Promise<void> {
     const contentOf = (stored: AnyClaim) => {
       const claimOrder = claimOrderOf(order, stored)
       const info = { ...clientInfoOf(claim.kind, step, stored, claimOrder), ...more }
@@ -178,6 +193,7 @@ export function claimSubmission(
         ...ref,
         sendAgain: sent.again || undefined,
         files: documents.selected,
+        others,
         async read() {
           const claims = await readClaims(claim.kind, order.id)
           const now = claims.find(({ num }) => num === chosen.num)
@@ -219,7 +235,6 @@ export function claimSubmission(
       if (data?.prescriptionData) await storeExtracted('assistance-prescription-data', data.prescriptionData)
       if (data?.purchaseData) await storeExtracted('assistance-purchase-data', data.purchaseData)
       if (end.result.notice) await $dialog.alert('info', `${step} 안내`, end.result.notice)
-      if (step === '청구등록' && end.isRecorded) order.notify.claimStatusChanged('청구완료')
       const text = `${name()}님의 ${label} ${step}이 완료되었습니다.`
       if (end.isRecorded)
         notify('success', `${step} 완료`, text, step === '청구등록' ? '청구 처리 완료' : undefined)

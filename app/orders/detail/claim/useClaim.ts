@@ -182,8 +182,8 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
         await load()
         return void $toast.warning('청구 단계를 옮기지 않았습니다', '다른 곳에서 이미 바뀐 청구입니다.')
       }
-      // The board of assistive devices needs the completion date.
-      const stage = kind === 'assistance' ? statusChange(next) : { status: next }
+      // The boards of diabetes and assistive claims show the completion date.
+      const stage = kind === 'oxygen' ? { status: next } : statusChange(next)
       await storeStage(kind, { num: claim.num, ...stage })
     } catch (error) {
       return showFailure(error, '오류', '청구 단계를 변경하지 못했습니다.')

@@ -25,7 +25,9 @@ export function useClaimStatus(order: StoredOrderState, claim: Claim) {
   )
   onPageEvents({
     'claim-display-status-completed': ({ orderIds = [] }) => {
-      if (orderIds.includes(order.id)) chosen.value = CLAIM_DONE
+      if (!orderIds.includes(order.id)) return
+      chosen.value = CLAIM_DONE
+      order.notify.claimStatusChanged(CLAIM_DONE)
     },
   })
 
