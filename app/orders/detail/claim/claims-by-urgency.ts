@@ -1,19 +1,29 @@
+import type { OxygenClaim } from '@bridge/server'
 import { storedStage, type AnyClaim, type SentState } from '@/claims'
+import { todayInKorea } from '@/core'
+import { dayOf } from '@/core/text/days'
 
 export const isOpen = ({ status }: Pick<AnyClaim, 'status'>): boolean => storedStage(status) !== '청구완료'
 
+/** An oxygen claim that was created before its month of use has ended. */
+const isEarly = (claim: AnyClaim, today: string) => {
+  const { home_end_date, mobile_end_date } = claim as OxygenClaim
+  return [home_end_date, mobile_end_date].some((end) => dayOf(end) >= today)
+}
+
 /**
- * Claims whose outcome is unknown or that are being sent, then unsent, accepted and completed ones; the newest first among
- * equals. `claims` are sorted by age already.
+ * Claims whose outcome is unknown or that are being sent, then unsent ones whose use is over, other unsent, accepted and completed
+ * ones; the newest first among equals. `claims` are sorted by age already.
  */
 export function claimsByUrgency(
   claims: readonly AnyClaim[],
   sentOf: (claim: AnyClaim) => SentState | undefined,
 ): AnyClaim[] {
+  const today = todayInKorea()
   const rank = (claim: AnyClaim) => {
-    if (!isOpen(claim)) return 3
+    if (!isOpen(claim)) return 4
     const sent = sentOf(claim)
-    return sent === 'accepted' ? 2 : sent ? 0 : 1
+    return sent === 'accepted' ? 3 : sent ? 0 : isEarly(claim, today) ? 2 : 1
   }
   const ranks = new Map(claims.map((claim) => [claim, rank(claim)]))
   return claims.toSorted((one, other) => ranks.get(one)! - ranks.get(other)!)

@@ -12,6 +12,7 @@ interface Claim {
   num: number
   status: string
   home_count?: string
+  home_end_date?: string
   continuous_glucose?: number
 }
 let claims: Claim[]
@@ -77,6 +78,16 @@ test('a step is for the claim that waits for it, even while the outcome of anoth
   const { byUrgency } = await openOrder('oxygen')
   const stages = ['환자등록', '위임내역등록', '청구완료']
   expect(stages.map((stage) => claimAt([stage], byUrgency)?.num)).toEqual([7, 6, 5])
+})
+
+test('an unsent claim whose use is over comes before one that was created ahead', async () => {
+  claims = [
+    { num: 7, status: '청구등록', home_end_date: '2999-01-31' },
+    { num: 6, status: '청구등록', home_end_date: '2026-01-31' },
+    { num: 5, status: '청구완료', home_end_date: '2025-12-31' },
+  ]
+  const { byUrgency } = await openOrder('oxygen')
+  expect(byUrgency.map(({ num }) => num)).toEqual([6, 7, 5])
 })
 
 test('a claim that a colleague has moved meanwhile is not moved again', async () => {
