@@ -7,7 +7,7 @@ import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { dayOf } from '@/core/text/days'
 import { isSensorClaim } from './diabetes/record'
 import type { ClaimKind } from './kinds'
-import { KIND_OF, sidesOf, type Side } from './oxygen/sides'
+import { KIND_OF, SIDES, sidesOf, type Side } from './oxygen/sides'
 
 /** A part of a claim: portal, documents and checks all use the same ones. */
 export interface ClaimedLine {
@@ -35,7 +35,6 @@ export type ClaimScope = Partial<
   Pick<Partial<DiabetesClaim>, 'continuous_glucose'> &
   Pick<Partial<AssistiveClaim>, 'claim_amount'>
 
-const SIDES = ['home', 'mobile'] as const
 const sideOf = ({ item }: OrderLine): Side | undefined =>
   SIDES.find((side) => KIND_OF[side] === deviceKindOf(item))
 

@@ -1,15 +1,19 @@
 import type { StoredLine } from '@bridge/server'
 import { isCollected } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
-import { concentratorsOf, deviceKindOf, type DeviceKind } from '@/core/order/oxygen-items'
+import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
+import type { Devices } from './next-claim'
+import { KIND_OF, type Side } from './sides'
 
-/** Numbers of an order's home and portable concentrators. */
-export function devicesOf(products: readonly StoredLine[]): { home: string; mobile: string } {
-  const devices = concentratorsOf(products.map(lineOfStored).filter((line) => !isCollected(line)))
-  const numberOf = (kind: DeviceKind) => {
-    const device = devices.find(({ item }) => deviceKindOf(item) === kind)
-    const number = device?.units.find(({ barcode }) => barcode)?.barcode
-    return number || device?.item.barcode || device?.item.name || ''
-  }
-  return { home: numberOf('가정용'), mobile: numberOf('휴대용') }
+/** The concentrators among the lines of an order that were not collected. */
+export function devicesOf(products: readonly StoredLine[]): Devices {
+  const devices = concentratorsOf(products.map(lineOfStored)).filter((line) => !isCollected(line))
+  const ofKind = (side: Side) =>
+    devices
+      .filter(({ item }) => deviceKindOf(item) === KIND_OF[side])
+      .map(({ units, item }) => ({
+        number: units.find(({ barcode }) => barcode)?.barcode || item.barcode,
+        name: item.name,
+      }))
+  return { home: ofKind('home'), mobile: ofKind('mobile') }
 }

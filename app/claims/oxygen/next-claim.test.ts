@@ -1,18 +1,22 @@
 import { describe, expect, test } from 'vitest'
-import { claimMonthOf, isRetrievalComplete, nextClaim, type OrderFacts } from './next-claim'
+import { claimMonthOf, nextClaim, NO_DEVICES, type Devices, type OrderFacts } from './next-claim'
 import { blankClaim, claimOfRow, sentClaim, type OxygenClaimForm } from './record'
-import { narrowReceiptType, nextCount } from './sides'
+import { nextCount } from './sides'
 import { alignStage } from './stages'
 
 type Fields = Partial<OxygenClaimForm>
-const BOTH = ['가정용', '휴대용']
-const facts = (more: Partial<OrderFacts> = {}): OrderFacts => ({
-  collectedOn: '',
-  held: BOTH,
-  returnedOn: { home: '', mobile: '' },
-  patientType: '',
-  ...more,
-})
+interface Facts extends Partial<OrderFacts> {
+  /** Numbers of the devices. */
+  devices?: Record<'home' | 'mobile', string[]>
+  /** Other claims of the order. */
+  others?: Fields[]
+}
+const after = (source: Fields, { devices, others = [], ...facts }: Facts = {}) => {
+  const named = (numbers: string[] = []) => numbers.map((number) => ({ number, name: '' }))
+  const has: Devices = devices ? { home: named(devices.home), mobile: named(devices.mobile) } : NO_DEVICES
+  const order = { returnedOn: { home: '', mobile: '' }, patientType: '', ...facts }
+  return nextClaim(blankClaim(source), others.map(blankClaim), order, has)
+}
 const home = (homeStartDate: string, homeEndDate: string, homeCount = '3차'): Fields => ({
   receiptType: '가정용',
   homeStartDate,
@@ -30,7 +34,7 @@ const returnedOn = (home: string, mobile = home) => ({ returnedOn: { home, mobil
 const march = both(home('2024-02-01', '2024-02-29'), mobile('2024-02-01', '2024-02-29'))
 
 describe('the next claim', () => {
-  test.each<[string, Fields, Partial<OrderFacts>, Fields | null]>([
+  test.each<[string, Fields, Facts, Fields | null]>([
     [
       'goes from month end to month end',
       home('2024-02-01', '2024-02-29'),
@@ -53,10 +57,28 @@ describe('the next claim', () => {
       mobile('2025-01-01', '2025-01-31', '1차'),
     ],
     [
-      'narrows to what the order holds',
+      'narrows to the devices that are left',
       march,
-      { held: ['가정용'] },
+      { devices: { home: ['H-1'], mobile: [] } },
       { ...home('2024-03-01', '2024-03-31', '4차'), mobileStartDate: '', mobileCount: '' },
+    ],
+    [
+      'has the new device after an exchange',
+      { ...home('2024-02-01', '2024-02-29'), homeOxygenNumber: 'H-1' },
+      { devices: { home: ['H-2'], mobile: ['P-1'] } },
+      { receiptType: '가정용', homeOxygenNumber: 'H-2', mobileOxygenNumber: '' },
+    ],
+    [
+      'keeps its device if the patient has several',
+      { ...home('2024-02-01', '2024-02-29'), homeOxygenNumber: 'H-1' },
+      { devices: { home: ['H-2', 'H-1'], mobile: [] } },
+      { homeOxygenNumber: 'H-1' },
+    ],
+    [
+      'keeps its device if the order has no number',
+      { ...home('2024-02-01', '2024-02-29'), homeOxygenNumber: 'H-1' },
+      { devices: { home: [''], mobile: [] } },
+      { homeOxygenNumber: 'H-1' },
     ],
     [
       'ends with the collection',
@@ -68,13 +90,13 @@ describe('the next claim', () => {
     [
       'ends one side with its device',
       march,
-      { held: ['가정용'], ...returnedOn('', '2024-02-20') },
+      returnedOn('', '2024-02-20'),
       { ...home('2024-03-01', '2024-03-31', '4차'), mobileStartDate: '', mobileCount: '' },
     ],
     [
       'includes the last days of a device that was returned meanwhile',
       march,
-      { held: ['가정용'], ...returnedOn('', '2024-03-20') },
+      { devices: { home: ['H-1'], mobile: [] }, ...returnedOn('', '2024-03-20') },
       both(home('2024-03-01', '2024-03-31', '4차'), mobile('2024-03-01', '2024-03-20', '4차')),
     ],
     [
@@ -95,22 +117,42 @@ describe('the next claim', () => {
       {},
       { taxInvoice: '', cashReceipt2: '', renewalHome: false, status: '청구등록' },
     ],
+    [
+      'leaves out a device with its own claim',
+      march,
+      { others: [home('2024-03-05', '2024-04-04', '4차')] },
+      { ...mobile('2024-03-01', '2024-03-31', '4차'), homeStartDate: '', homeCount: '' },
+    ],
   ])('%s', (_, source, order, expected) => {
-    const next = nextClaim(blankClaim(source), facts(order))
-    if (expected === null) expect(next).toBeNull()
-    else expect(next).toMatchObject(expected)
+    const { claim } = after(source, order)
+    if (expected === null) expect(claim).toBeNull()
+    else expect(claim).toMatchObject(expected)
   })
 
-  const [marchHome, february] = [home('2024-03-01', '2024-03-31'), mobile('2024-02-01', '2024-02-29')]
-  test.each([
-    ['they reach it', [marchHome], '2024-03-20', true],
-    ['they end before it', [home('2024-02-01', '2024-02-29')], '2024-03-20', false],
-    ['one side ends before it', [both(marchHome, february)], '2024-03-20', false],
-    ['the other device has its own claim, which ends before it', [marchHome, february], '2024-03-20', false],
-    ['there was none', [marchHome], '', false],
-  ])('claims are complete if they reach the collection: %s', (_, claims, collectedOn, expected) => {
-    const order = { collectedOn, ...returnedOn(collectedOn) }
-    expect(isRetrievalComplete(claims.map(blankClaim), order)).toBe(expected)
+  test.each<[string, Fields, Fields, boolean]>([
+    ['a shared day', home('2024-02-01', '2024-02-29'), home('2024-03-31', '2024-04-29', '9차'), true],
+    [
+      'the count, after a gap',
+      home('2024-02-01', '2024-02-29'),
+      home('2024-05-01', '2024-05-31', '4차'),
+      true,
+    ],
+    [
+      'the count of a year ago',
+      home('2024-02-01', '2024-02-29'),
+      home('2023-03-01', '2023-03-31', '4차'),
+      false,
+    ],
+    ['another device', home('2024-02-01', '2024-02-29'), mobile('2024-03-01', '2024-03-31', '4차'), false],
+    [
+      'claims without days',
+      { receiptType: '가정용', homeCount: '3차' },
+      { receiptType: '가정용', homeCount: '4차' },
+      true,
+    ],
+  ])('exists already: %s', (_, source, other, exists) => {
+    const { claim, existing } = after(source, { others: [other] })
+    expect([claim === null, existing !== undefined]).toEqual([exists, exists])
   })
 })
 
@@ -140,12 +182,6 @@ test('edge cases of counts, devices and stages', () => {
     '24차',
     '1차',
   ])
-  expect([['가정용'], BOTH, []].map((held) => narrowReceiptType('동시접수', held))).toEqual([
-    '가정용',
-    '동시접수',
-    '동시접수',
-  ])
-  expect(narrowReceiptType('가정용', ['휴대용'])).toBe('가정용')
   expect([
     alignStage('청구정보저장', '기초'),
     alignStage('서류준비', '일반'),

@@ -1,59 +1,64 @@
 import { addDays, addMonths, isMonthEnd, monthEnd, monthStart } from '@/core/text/days'
 import type { OxygenClaimForm } from './record'
-import { clearSide, KIND_OF, narrowReceiptType, nextCount, receiptTypeOf, sidesOf, type Side } from './sides'
+import { countOf, nextCount, receiptTypeOf, SIDES, sidesOf, withOwnSides, type Side } from './sides'
 
 /** Facts about an order, read with its claims. */
 export interface OrderFacts {
   /** The day on which all devices were returned; "" before that. */
   collectedOn: string
-  /** Kinds of device that are still rented. */
-  held: readonly string[]
   /** The day on which the last device of each kind was returned; "" while the patient has one. */
   returnedOn: Record<Side, string>
   /** The patient's type in the client record; "" if unknown. */
   patientType: string
 }
 
-const end = (claim: OxygenClaimForm, side: Side) => claim[`${side}EndDate`]
+/** The devices that a patient has now. */
+export type Devices = Record<Side, readonly { number: string; name: string }[]>
+export const NO_DEVICES: Devices = { home: [], mobile: [] }
 
-/** Ends a side on the day of the device's return, or clears it if it had not begun by then. */
-function cutSide(claim: OxygenClaimForm, side: Side, last: string): void {
-  if (claim[`${side}StartDate`] > last) clearSide(claim, side)
-  else if (end(claim, side) > last) claim[`${side}EndDate`] = last
+/** Claims without a receipt type are for the devices whose use they state. */
+function claimedSides(claim: OxygenClaimForm): Side[] {
+  const stated = sidesOf(claim.receiptType)
+  if (stated.length) return stated
+  const used = SIDES.filter((side) => claim[`${side}StartDate`] || claim[`${side}EndDate`])
+  return used.length ? used : ['home']
 }
 
-/** Whether the claims, newest first, reach the returns of all devices, so that nothing is left to claim. */
-export function isRetrievalComplete(
-  claims: readonly OxygenClaimForm[],
-  { collectedOn, returnedOn }: Pick<OrderFacts, 'collectedOn' | 'returnedOn'>,
-): boolean {
-  if (!collectedOn || !claims.length) return false
-  // Home and portable device can have separate claims.
-  return (['home', 'mobile'] as const).every((side) => {
-    const last = claims.find(({ receiptType }) => sidesOf(receiptType).includes(side))
-    return !last || !end(last, side) || end(last, side) >= returnedOn[side]
-  })
+/** A home cycle begins on the day after the last one and ends a month later; a portable cycle is the whole next month. */
+function nextPeriod(claim: OxygenClaimForm, side: Side): { start: string; end: string } {
+  const [start, end] = [claim[`${side}StartDate`], claim[`${side}EndDate`]]
+  if (side === 'home') return { start: addDays(end, 1) || addMonths(start, 1), end: addMonths(end, 1) }
+  return { start: monthStart(start || end, 1), end: monthEnd(start || end, 1) }
 }
+
+/** Whether `other` is for the same cycle of a device: it shares a day, or has the same count and ends as late. */
+function coversCycle(other: OxygenClaimForm, side: Side, next: OxygenClaimForm): boolean {
+  if (!claimedSides(other).includes(side)) return false
+  const [start, end] = [next[`${side}StartDate`], next[`${side}EndDate`]]
+  const [otherStart, otherEnd] = [other[`${side}StartDate`], other[`${side}EndDate`]]
+  const sharesDays = Boolean(start && otherStart) && start <= otherEnd && otherStart <= end
+  return sharesDays || (countOf(next[`${side}Count`]) === countOf(other[`${side}Count`]) && otherEnd >= end)
+}
+export const isSameCycle = (next: OxygenClaimForm, other: OxygenClaimForm): boolean =>
+  claimedSides(next).some((side) => coversCycle(other, side, next))
 
 /**
- * The claim of the next cycle; null if the devices have been returned and nothing is left to claim. A home cycle begins on
- * the day after the last one and ends a month later; a portable cycle is the whole next month.
+ * Finds the claim that follows `source`, for the devices that the patient has now. A returned device is claimed until its return. A
+ * device that `source` does not cover is never added, because its first day is unknown.
+ *
+ * `claim` is null if nothing is left to claim. `existing` is one of the order's `others` that covers the next cycle of a device.
  */
-export function nextClaim(
+export function nextClaim<Claim extends OxygenClaimForm>(
   source: OxygenClaimForm,
-  order: Omit<OrderFacts, 'collectedOn'>,
-): OxygenClaimForm | null {
-  const patientType = order.patientType || source.patientType || '일반'
-  const returned = sidesOf(source.receiptType).filter((side) => order.returnedOn[side])
+  others: readonly Claim[],
+  { returnedOn, patientType: now }: Pick<OrderFacts, 'returnedOn' | 'patientType'>,
+  devices: Devices = NO_DEVICES,
+): { claim: OxygenClaimForm | null; existing: Claim | undefined } {
+  const patientType = now || source.patientType || '일반'
   const claim: OxygenClaimForm = {
     ...source,
     patientType,
     status: patientType === '기초' ? '서류준비' : '청구등록',
-    // A returned device still has its last days to claim.
-    receiptType: narrowReceiptType(source.receiptType, [
-      ...order.held,
-      ...returned.map((side) => KIND_OF[side]),
-    ]),
     renewalHome: false,
     renewalMobile: false,
     taxInvoice: '',
@@ -69,26 +74,29 @@ export function nextClaim(
     cashReceiptDate2: '',
     cashReceiptAmount2: '',
   }
-  const sides = sidesOf(claim.receiptType)
-  for (const side of sidesOf(source.receiptType)) if (!sides.includes(side)) clearSide(claim, side)
-  if (sides.includes('home')) {
-    const { homeStartDate, homeEndDate } = source
-    claim.homeStartDate = addDays(homeEndDate, 1) || addMonths(homeStartDate, 1)
-    claim.homeEndDate = addMonths(homeEndDate, 1)
-  }
-  if (sides.includes('mobile')) {
-    const month = source.mobileStartDate || source.mobileEndDate
-    claim.mobileStartDate = monthStart(month, 1)
-    claim.mobileEndDate = monthEnd(month, 1)
-  }
-  for (const side of sides) claim[`${side}Count`] = nextCount(source[`${side}Count`], side)
-
-  if (!returned.length) return claim
-  for (const side of returned) cutSide(claim, side, order.returnedOn[side])
-  const left = sides.filter((side) => claim[`${side}StartDate`] || end(claim, side))
-  if (!left.length) return null
-  claim.receiptType = receiptTypeOf(left)
-  return claim
+  let existing: Claim | undefined
+  const isKnown = SIDES.some((side) => devices[side].length)
+  const left = claimedSides(source).filter((side) => {
+    const { start, end } = nextPeriod(source, side)
+    const last = returnedOn[side]
+    if (isKnown && source.receiptType === '동시접수' && !last && !devices[side].length) return false
+    if (last && (!end || start > last)) return false
+    const [device, ...more] = devices[side]
+    const before = source[`${side}OxygenNumber`]
+    Object.assign(claim, {
+      [`${side}StartDate`]: start,
+      [`${side}EndDate`]: last && last < end ? last : end,
+      [`${side}Count`]: nextCount(source[`${side}Count`], side),
+      // Of several devices, it is not known which one replaced the earlier one.
+      [`${side}OxygenNumber`]: (!before || !more.length) && device?.number ? device.number : before,
+    })
+    const same = others.find((other) => coversCycle(other, side, claim))
+    existing ??= same
+    return !same
+  })
+  if (!left.length) return { claim: null, existing }
+  if (sidesOf(source.receiptType).length) claim.receiptType = receiptTypeOf(left)
+  return { claim: withOwnSides(claim), existing }
 }
 
 /** The month under which a claim is filed: that of its end, or the next one if it ends on the last day. */

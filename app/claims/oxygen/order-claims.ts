@@ -2,6 +2,7 @@ import type { OxygenClaim, Reply } from '@bridge/server'
 import { ask } from '@/core'
 import { lineOfStored } from '@/core/order/line-sources'
 import { dayOf } from '@/core/text/days'
+import { devicesOf } from './devices'
 import { historyOf, type HistoryEntry } from './history'
 import { claimMonthOf, type OrderFacts } from './next-claim'
 import type { OxygenClaimForm } from './record'
@@ -24,11 +25,19 @@ export async function readOrderClaims(orderId: number): Promise<OrderClaims> {
     history: historyOf(claims.data, orderId),
     facts: {
       collectedOn: collectionOf(claims),
-      held: claims.deviceTypes ?? [],
       returnedOn: await readReturns(orderId, claims),
       patientType: (OXYGEN_PATIENT_TYPES as readonly string[]).includes(type) ? type : '',
     },
   }
+}
+
+/** The claims of an order with its customer and devices. */
+export async function readOrder(orderId: number) {
+  const [claims, { order, products }] = await Promise.all([
+    readOrderClaims(orderId),
+    ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
+  ])
+  return { ...claims, order, devices: devicesOf(products) }
 }
 
 type ClaimsReply = Reply<'GET /oxygenClaimData/:orderId'>

@@ -5,6 +5,7 @@ import type { OxygenClaimForm } from './record'
 /** A claim covers the home concentrator, the portable one, or both. */
 export type Side = 'home' | 'mobile'
 
+export const SIDES = ['home', 'mobile'] as const
 export const KIND_OF: Record<Side, DeviceKind> = { home: '가정용', mobile: '휴대용' }
 /** After this many cycles the count restarts with "1차". */
 export const LAST_COUNT: Record<Side, number> = { home: 12, mobile: 24 }
@@ -20,13 +21,6 @@ export const sidesOf = (receiptType: string): Side[] =>
 
 export const receiptTypeOf = (sides: readonly Side[]): string =>
   sides.length === 2 ? '동시접수' : sides.length === 1 ? KIND_OF[sides[0]] : ''
-
-/** "동시접수" becomes "가정용" or "휴대용" if the order has only one kind of device left. */
-export function narrowReceiptType(receiptType: string, held: readonly string[]): string {
-  if (receiptType !== '동시접수' || held.length === 0) return receiptType
-  const left = sidesOf(receiptType).filter((side) => held.includes(KIND_OF[side]))
-  return left.length === 1 ? KIND_OF[left[0]] : receiptType
-}
 
 /** The last day of a first cycle. A home cycle lasts a month, a portable one ends with the calendar month. */
 export const usageEnd = (side: Side, start: string): string =>
@@ -48,8 +42,7 @@ export function clearSide(claim: OxygenClaimForm, side: Side): void {
 export function withOwnSides(claim: OxygenClaimForm): OxygenClaimForm {
   const own = { ...claim }
   const sides = sidesOf(claim.receiptType)
-  for (const side of ['home', 'mobile'] as const)
-    if (sides.length && !sides.includes(side)) clearSide(own, side)
+  for (const side of SIDES) if (sides.length && !sides.includes(side)) clearSide(own, side)
   return own
 }
 

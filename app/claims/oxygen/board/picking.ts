@@ -1,7 +1,7 @@
 import { daysBetween } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import { memoize } from '@/core/memoize'
-import { countOf, sidesOf } from '../sides'
+import { countOf, SIDES, sidesOf } from '../sides'
 import type { OxygenPatientRow } from './patient-row'
 
 /** Functions that pick one of a patient's many claims. */
@@ -35,6 +35,14 @@ export function closestTo(today: string): Picking {
   return highest((row) => -Math.abs(endDay(row) - day))
 }
 export const latestUsage: Picking = highest(endDay)
+
+/** The claims of an order from which the next ones follow: home and portable device can have separate claims. */
+export function claimsToContinue(claims: readonly OxygenPatientRow[], today: string): OxygenPatientRow[] {
+  const covering = SIDES.map((side) =>
+    claims.filter((row) => row[`${side}EndDate`] && sidesOf(row.receiptType).includes(side)),
+  )
+  return [...new Set(covering.filter(({ length }) => length).map(closestTo(today)))]
+}
 
 export const getMaxClaimCount = ({ homeCount, mobileCount }: OxygenPatientRow): number =>
   Math.max(countOf(homeCount), countOf(mobileCount))

@@ -263,20 +263,33 @@ async function readPrescription() {
   return form
 }
 
-test.each([
+const april = { home_start_date: '2026-04-01', home_end_date: '2026-04-30', home_oxygen_number: 'H-1' }
+const kept = { homeCount: '14차', homeStartDate: '2026-04-01', homeOxygenNumber: 'H-1' }
+const renewed = { renewalHome: true, homeContractStartDate: '2026-03-05', homeContractEndDate: '2027-03-04' }
+test.each<[string, object | null, object, object]>([
   [
-    'keeps its period and count',
-    null,
-    { homeCount: '14차', homeStartDate: '2026-04-01', homeOxygenNumber: 'H-1' },
+    'renews a later claim, which keeps its cycle',
+    march,
+    april,
+    { ...kept, ...renewed, renewalMobile: false },
   ],
-  ['becomes a first cycle', 'ok', { homeCount: '1차', homeStartDate: '2026-03-05', homeOxygenNumber: '' }],
-] as const)('a new prescription on a later claim needs a decision: it %s', async (_, answer, expected) => {
-  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
-  const april = { home_start_date: '2026-04-01', home_end_date: '2026-04-30', home_oxygen_number: 'H-1' }
-  rows = [claim(2, { receipt_type: '가정용', home_count: '14차', ...april }), claim(1, march)]
+  [
+    'renews nothing if another claim has it already',
+    { ...march, start_date: '2026-03-05' },
+    april,
+    { ...kept, renewalHome: false, homeContractStartDate: '' },
+  ],
+  ['begins the first cycle of an only claim', null, april, { homeCount: '1차', homeStartDate: '2026-03-05' }],
+  ['begins the first cycle of a claim without use', march, {}, { homeStartDate: '2026-03-05' }],
+])('a new prescription %s', async (_, other, use, expected) => {
+  const question = vi.spyOn($dialog, 'confirm')
+  rows = [
+    claim(2, { receipt_type: '가정용', home_count: '14차', ...use }),
+    ...(other ? [claim(1, other)] : []),
+  ]
   const form = await readPrescription()
-  expect(question.mock.lastCall![0].text).toContain('14차(2026-04-01 ~ 04-30)')
   expect(form.claim).toMatchObject({ startDate: '2026-03-05', endDate: '2027-03-04', ...expected })
+  expect(question).not.toHaveBeenCalled()
 })
 
 test('recognised dates are marked, and those computed from them too', async () => {

@@ -7,12 +7,12 @@ import type { ClaimNotifier } from '../../form/claim-notifier'
 import { claimEditor, type ClaimEditor } from '../../form/claim-editor'
 import { ClaimExistsError, mergeIntoExisting } from '../../form/existing-claim'
 import { askClaimPatient } from '../../patient'
-import { devicesOf } from '../devices'
-import { countLabel, findDuplicateClaim, newestFirst, type HistoryEntry } from '../history'
-import { isRetrievalComplete, nextClaim, type OrderFacts } from '../next-claim'
-import { deleteIfDuplicate, fileClaim, readOrderClaims } from '../order-claims'
+import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
+import { nextClaim, NO_DEVICES, type OrderFacts } from '../next-claim'
+import { deleteIfDuplicate, fileClaim, readOrder } from '../order-claims'
+import { describeExisting, describeNewType } from '../next-claim-texts'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
-import { narrowReceiptType, receiptTypeOf, sidesOf, usageEnd, withOwnSides, type Side } from '../sides'
+import { receiptTypeOf, SIDES, sidesOf, usageEnd, withOwnSides, type Side } from '../sides'
 import { alignStage, firstStageOf } from '../stages'
 import { useFormSections } from './view-state'
 
@@ -55,15 +55,14 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
   const around = reactive({
     /** Fields filled in by text recognition ("ai") or by a new claim ("changed"). */
     marks: {} as Partial<Record<keyof OxygenClaimForm, 'ai' | 'changed'>>,
-    facts: { collectedOn: '', held: [], returnedOn: { home: '', mobile: '' }, patientType: '' } as OrderFacts,
+    facts: { collectedOn: '', returnedOn: { home: '', mobile: '' }, patientType: '' } as OrderFacts,
     order: null as StoredOrder | null,
-    devices: { home: '', mobile: '' },
+    devices: NO_DEVICES,
   })
   const editor: ClaimEditor<OxygenClaimForm, HistoryEntry> = claimEditor({
-    read: () =>
-      Promise.all([readOrderClaims(orderId), ask('GET /orderDetail/:id', { id: orderId }, { silent: true })]),
-    take([{ history, facts }, { order, products }]) {
-      Object.assign(around, { facts, order, devices: devicesOf(products) })
+    read: () => readOrder(orderId),
+    take({ history, facts, order, devices }) {
+      Object.assign(around, { facts, order, devices })
       return history
     },
     newest: (history) => Math.max(...history.map(({ id }) => id)),
@@ -92,7 +91,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     /** Devices whose fields are enabled; both until a receipt type is chosen. */
     sides: computed((): Side[] => {
       const sides = sidesOf(editor.claim.receiptType)
-      return sides.length ? sides : ['home', 'mobile']
+      return sides.length ? sides : [...SIDES]
     }),
     begin,
     startNew,
@@ -100,6 +99,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     save,
     orderedType,
     setReceiptType,
+    fillDevice,
     setStart,
     announce,
   })
@@ -123,24 +123,22 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
 
   const refuse = (title: string, text: string) => $dialog.alert('warning', title, text)
 
-  /** Receipt type for the order's devices. A new order has only the devices and no type yet. */
+  /** Receipt type for the devices that the patient has, or had if all were returned. */
   function orderedType(): string {
-    const held = (['home', 'mobile'] as const).filter((side) => form.devices[side])
-    const type = form.order?.oxygen_type || receiptTypeOf(held)
-    return narrowReceiptType(type === '가정용/휴대용' ? '동시접수' : type, form.facts.held)
+    const held = SIDES.filter((side) => form.devices[side].length)
+    const type = form.order?.oxygen_type ?? ''
+    return receiptTypeOf(held) || (type === '가정용/휴대용' ? '동시접수' : type)
   }
 
   /** Starts a new claim with data of the order and, unless it is for another patient, of the last claim. */
   function begin(isOther = false): void {
-    const { claim, order, devices, facts } = form
+    const { claim, order, facts } = form
     const kept = isOther ? {} : Object.fromEntries(INHERITED.map((name) => [name, claim[name]]))
     editor.showNew(blankClaim({ ...kept, patientType: facts.patientType || '일반' }))
     // A later claim that is not a copy has a new prescription.
     if (isOther || !form.history.length)
       Object.assign(form.claim, { startDate: dayOf(order?.oxygen_start), endDate: dayOf(order?.oxygen_end) })
     setReceiptType(orderedType())
-    if (form.sides.includes('home')) form.claim.homeOxygenNumber = devices.home
-    if (form.sides.includes('mobile')) form.claim.mobileOxygenNumber = devices.mobile
     const marked = [
       ...INHERITED,
       ...(['homeOxygenNumber', 'mobileOxygenNumber', 'receiptType', 'issuanceType'] as const),
@@ -165,12 +163,16 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const { selected, facts, devices, history } = form
     if (form.isSuspended)
       return refuse('청구 생성 불가', '청구가 중지된 환자입니다.\n재개 후 청구 이력을 복사할 수 있습니다.')
-    const claims = newestFirst(history).map(({ claim }) => claim)
-    const over = (reason: string) => $dialog.alert('info', '청구 생성 완료', reason)
-    const collected = facts.collectedOn ? `\n회수일: ${facts.collectedOn}` : ''
-    const isOver = `회수가 완료되어 더 이상 청구를 생성할 수 없습니다.${collected}`
-    if (isRetrievalComplete(claims, facts)) return over(isOver)
     if (!selected) return refuse('청구를 선택해주세요', '복사할 청구 이력을 먼저 선택해주세요.')
+    const others = history.filter(({ id }) => id !== selected.id).map(({ claim }) => claim)
+    const { claim: next, existing } = nextClaim(selected.claim, others, facts, devices)
+    if (!next) {
+      if (existing) return $dialog.alert('info', '이미 같은 청구가 있습니다', describeExisting(existing))
+      const reason = facts.collectedOn
+        ? `회수가 완료되어 더 이상 청구를 생성할 수 없습니다.\n회수일: ${facts.collectedOn}`
+        : '부분 회수한 기기라 더 이상 이 접수구분의 청구를 생성할 수 없습니다.'
+      return $dialog.alert('info', '청구 생성 완료', reason)
+    }
     if (!(await editor.confirmLeave())) return
     const answer = await $dialog.confirm({
       kind: 'question',
@@ -183,22 +185,13 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const whose = await askClaimPatient(form.order, selected.claim)
     if (!whose) return
     if (whose === 'order') return begin(true)
-    const next = nextClaim(selected.claim, facts)
-    if (!next) {
-      const reason = '부분 회수한 기기라 더 이상 이 접수구분의 청구를 생성할 수 없습니다.'
-      return over(facts.collectedOn ? isOver : reason)
-    }
-    const sides = sidesOf(next.receiptType)
     const { status } = selected.claim
-    editor.showNew({
-      ...next,
-      status: alignStage(status === '청구완료' ? '청구등록' : status, next.patientType),
-      homeOxygenNumber: sides.includes('home') ? devices.home || next.homeOxygenNumber : '',
-      mobileOxygenNumber: sides.includes('mobile') ? devices.mobile || next.mobileOxygenNumber : '',
-    })
+    const stage = alignStage(status === '청구완료' ? '청구등록' : status, next.patientType)
+    editor.showNew({ ...next, status: stage })
     // The copy counts as unsaved input.
     editor.markSaved(false)
-    await $dialog.alert('success', '복사 완료', '청구 데이터가 폼에 복사되었습니다.')
+    const text = ['청구 데이터가 폼에 복사되었습니다.', describeNewType(selected.claim, next)]
+    await $dialog.alert('success', '복사 완료', text.filter(Boolean).join('\n'))
   }
 
   async function save(): Promise<boolean> {
@@ -256,15 +249,21 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
 
   /** Also fills in the devices of the type. A later claim gets no start or count, because they are unknown. */
   function setReceiptType(receiptType: string): void {
-    const { claim, order, devices, history, selectedId } = form
+    const { claim, order, history, selectedId } = form
     const isLater = selectedId === null && history.length > 0
     claim.receiptType = receiptType
     for (const side of sidesOf(receiptType)) {
-      claim[`${side}OxygenNumber`] ||= devices[side]
+      fillDevice(side)
       if (isLater) continue
       if (!claim[`${side}StartDate`]) setStart(side, dayOf(order?.rental_start))
       claim[`${side}Count`] ||= '1차'
     }
+  }
+
+  /** Some companies enter the number as the name of the item. */
+  function fillDevice(side: Side): void {
+    const device = form.devices[side].at(0)
+    form.claim[`${side}OxygenNumber`] ||= device?.number || device?.name || ''
   }
 
   function setStart(side: Side, day: string): void {

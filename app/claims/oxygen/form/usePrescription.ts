@@ -10,11 +10,9 @@ import {
   SPECIALIST_CLEARED,
   usePrescriptions,
 } from '../../form/usePrescriptions'
-import { countLabel } from '../history'
-import { periodText } from '../picker/claim-choice'
 import { readPrescription } from '../prescription'
 import { GAS_RESULTS, SATURATION_RESULTS, type OxygenClaimForm } from '../record'
-import { clearSide, usageEnd } from '../sides'
+import { clearSide, SIDES, usageEnd } from '../sides'
 import type { ClaimFormState } from './oxygen-form'
 
 /** Longer side of a rendered page in pixels. */
@@ -45,40 +43,23 @@ export function usePrescription(form: ClaimFormState) {
     return async () => {
       const { claim } = form
       if (!(await confirmPatient(claim.residentNumber, found.residentNumber)) || claim !== form.claim) return
-      const isFirst = await isFirstCycle(found)
-      if (claim !== form.claim) return
       const isCleared = clearOldSpecialist(claim, found)
-      fill(found, isFirst)
+      fill(found)
       await reportReview(testResultReview)
       if (isCleared) await showOcrResult('warning', '전문의 자격번호 확인 필요', SPECIALIST_CLEARED)
     }
   }
 
-  /** A prescription starts a new first cycle. In the middle of a series, that would claim some days twice. */
-  async function isFirstCycle({ startDate }: Partial<OxygenClaimForm>): Promise<boolean> {
+  /** In the middle of a series, a prescription doesn't change period, count and device: some days would be claimed twice. */
+  function fill(found: Partial<OxygenClaimForm>) {
     const { claim, history, selectedId, sides } = form
-    const isInSeries = history.some(({ id }) => id !== selectedId)
-    if (!isInSeries || !sides.some((side) => claim[`${side}StartDate`])) return true
-    if (!startDate) return false
-    const answer = await $dialog.confirm({
-      kind: 'question',
-      title: '새 처방의 1차 청구로 바꿀까요?',
-      text: `이 청구는 ${countLabel(claim)}(${periodText(claim)})입니다.\n바꾸면 사용기간이 처방 시작일(${startDate})부터 다시 시작하고, 청구차수·계약기간·기기번호도 새로 채워집니다.`,
-      ok: '1차로 바꾸기',
-      cancel: '처방 정보만 입력',
-      focus: 'cancel',
-    })
-    return answer === 'ok'
-  }
-
-  /** For a first cycle, the fields of the earlier cycle are replaced. */
-  function fill(found: Partial<OxygenClaimForm>, isFirst: boolean) {
-    const { claim } = form
     const before = { ...claim }
     const start = found.startDate
+    const others = history.filter(({ id }) => id !== selectedId)
     Object.assign(claim, found)
     if (start && !found.endDate) claim.endDate = periodEnd(start, 12)
-    if (isFirst) beginCycle(start)
+    if (!others.length || !sides.some((side) => claim[`${side}StartDate`])) beginCycle(start)
+    else if (start && !others.some((other) => other.claim.startDate === start)) renew()
     // Values computed from recognised dates are marked too.
     const names = (Object.keys(claim) as (keyof OxygenClaimForm)[]).filter(
       (name) => claim[name] && (found[name] || claim[name] !== before[name]),
@@ -87,10 +68,22 @@ export function usePrescription(form: ClaimFormState) {
     if (names.some((name) => name in GAS_RESULTS || name in SATURATION_RESULTS)) form.sections.tests = true
   }
 
+  /** The insurer gets a new prescription and contract with the first claim that has them. */
+  function renew() {
+    const { claim, sides } = form
+    claim.renewalHome = sides.includes('home')
+    claim.renewalMobile = sides.includes('mobile')
+    for (const side of sides)
+      Object.assign(claim, {
+        [`${side}ContractStartDate`]: claim.startDate,
+        [`${side}ContractEndDate`]: claim.endDate,
+      })
+  }
+
   function beginCycle(start: string | undefined) {
     const { claim } = form
     claim.issuanceType = '최초'
-    if (start) for (const side of ['home', 'mobile'] as const) clearSide(claim, side)
+    if (start) for (const side of SIDES) clearSide(claim, side)
     if (!claim.receiptType) form.setReceiptType(form.orderedType())
     for (const side of form.sides) {
       if (start) {
@@ -98,7 +91,7 @@ export function usePrescription(form: ClaimFormState) {
         claim[`${side}EndDate`] = usageEnd(side, start)
       }
       claim[`${side}Count`] ||= '1차'
-      claim[`${side}OxygenNumber`] ||= form.devices[side]
+      form.fillDevice(side)
     }
   }
 

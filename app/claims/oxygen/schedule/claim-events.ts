@@ -2,10 +2,9 @@ import { addDays, daysBetween } from '@/core/text/days'
 import { groupBy } from '@/core/group-by'
 import { keepIfEqual, memoize } from '@/core/memoize'
 import { getClaimStatusText, type OxygenPatientRow } from '../board/patient-row'
-import { closestTo, getClaimRelevantEndDate, patientKey, patientOrderKey } from '../board/picking'
+import { claimsToContinue, closestTo, patientKey, patientOrderKey } from '../board/picking'
 import { nextClaim } from '../next-claim'
-import { countOf, KIND_OF, nextCount, sidesOf, type Side } from '../sides'
-import { sharesDays } from './same-cycle'
+import { countOf, KIND_OF, sidesOf, type Side } from '../sides'
 
 interface Period {
   label: string
@@ -62,29 +61,21 @@ const dueEvent = memoize((row: OxygenPatientRow): ClaimEvent | null => {
   }
 })
 
-/** The claim that follows the current one; null if it exists already. */
-function futureEvent(claims: readonly OxygenPatientRow[], today: string): ClaimEvent | null {
-  const dated = claims.filter(getClaimRelevantEndDate)
-  if (!dated.length) return null
-  const base = closestTo(today)(dated)
-  const sides = sidesOf(base.receiptType)
-  const [main] = sides
-  if (!main || !base[`${main}EndDate`]) return null
+/**
+ * The claim that follows `base`; null if it exists already. The board does not know which device of two was returned: a claim for one
+ * of them is taken as the next one of both.
+ */
+function futureEvent(base: OxygenPatientRow, claims: readonly OxygenPatientRow[]): ClaimEvent | null {
   const returned = base.isReturned ? base.returnDate : ''
-  const next = nextClaim(base, {
-    returnedOn: { home: returned, mobile: returned },
-    held: [],
-    patientType: '',
-  })
-  if (!next) return null
+  const { claim: next, existing } = nextClaim(
+    base,
+    claims.filter((row) => row !== base),
+    { returnedOn: { home: returned, mobile: returned }, patientType: '' },
+  )
+  if (!next || existing) return null
 
+  const sides = sidesOf(base.receiptType)
   const countAfter = (side: Side) => countOf(base[`${side}Count`]) + 1
-  const isCounted = (row: OxygenPatientRow) =>
-    row[`${main}EndDate`] > base[`${main}EndDate`] &&
-    // After the last cycle the stored count restarts, but `countAfter` does not.
-    [countAfter(main), countOf(nextCount(base[`${main}Count`], main))].includes(countOf(row[`${main}Count`]))
-  if (claims.some((row) => row.id !== base.id && (isCounted(row) || sharesDays(next, row)))) return null
-
   const periods = sidesOf(next.receiptType)
     .map((side) => ({ label: KIND_OF[side], start: next[`${side}StartDate`], end: next[`${side}EndDate`] }))
     .filter(({ end }) => end)
@@ -123,7 +114,7 @@ interface Outlook {
   claims: readonly OxygenPatientRow[]
   today: string
   expiry: ClaimEvent | null
-  future: ClaimEvent | null
+  future: (ClaimEvent | null)[]
 }
 /** Cache: a change of one claim must not recompute thousands of others. */
 let outlooks = new Map<string, Outlook>()
@@ -131,7 +122,8 @@ let outlooks = new Map<string, Outlook>()
 function outlookOf(key: string, claims: readonly OxygenPatientRow[], today: string): Outlook {
   const known = outlooks.get(key)
   if (known?.today === today && keepIfEqual(known.claims, claims) === known.claims) return known
-  return { claims, today, expiry: expiryEvent(claims, today), future: futureEvent(claims, today) }
+  const future = claimsToContinue(claims, today).map((base) => futureEvent(base, claims))
+  return { claims, today, expiry: expiryEvent(claims, today), future }
 }
 
 /** All events by date; prescriptions come first on their day. */
@@ -145,7 +137,7 @@ export function claimEvents(rows: readonly OxygenPatientRow[], today: string): C
     const key = expiry && `${expiry.date} ${patientKey(expiry.row)}`
     if (key && !expiries.has(key)) expiries.set(key, expiry)
   }
-  return [...expiries.values(), ...rows.map(dueEvent), ...groups.map(({ future }) => future)]
+  return [...expiries.values(), ...rows.map(dueEvent), ...groups.flatMap(({ future }) => future)]
     .filter((event) => event !== null)
     .sort((one, other) => (one.date < other.date ? -1 : Number(one.date > other.date)))
 }

@@ -1,6 +1,5 @@
 import {
   $dialog,
-  $format,
   dialogInfoBox,
   dialogParagraph,
   emitPageEvent,
@@ -11,13 +10,13 @@ import {
   openScreen,
   todayInKorea,
 } from '@/core'
+import { groupBy } from '@/core/group-by'
 import { oneAtATime } from '../../board/bulk-work'
 import { askClaimPatient } from '../../patient'
 import type { OxygenPatientRow } from '../board/patient-row'
-import { candidatesOf, type MonthChoice } from '../board/picking'
-import { countLabel } from '../history'
-import { usagePeriods } from '../picker/claim-choice'
-import { makeNextClaim, type ClaimSource } from './next-claims'
+import { candidatesOf, claimsToContinue, patientOrderKey, type MonthChoice } from '../board/picking'
+import { describeExisting, describeNewType } from '../next-claim-texts'
+import { makeNextClaim, type ClaimSource, type NextClaimEnd } from './next-claims'
 
 type Patient = ClaimSource & { name: string }
 
@@ -49,16 +48,14 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
       if (result.end === 'suspended') return await $dialog.alert('warning', '청구 생성 불가', SUSPENDED)
       if (result.end !== 'over') notifyPages()
       if (result.end === 'made') {
-        const text = `${row.name}님의 다음 청구 이력이 생성되었습니다.`
-        return await $dialog.alert('success', '다음 청구 이력 생성 완료', text, { brief: true })
+        const newType = describeNewType(result.before, result.claim)
+        const text = [`${row.name}님의 다음 청구 이력이 생성되었습니다.`, newType].filter(Boolean).join('\n')
+        return await $dialog.alert('success', '다음 청구 이력 생성 완료', text, { brief: !newType })
       }
       if (result.end === 'gone' || result.end === 'unclear')
         return await $dialog.alert('error', '생성 실패', GONE)
       if (result.end === 'exists') {
-        const periods = usagePeriods(result.claim).map(
-          ({ label, start, end }) => `${label} ${$format.period(start, end)}`,
-        )
-        const text = `${row.name}님의 다음 청구는 이미 등록되어 있습니다.\n${[countLabel(result.claim), ...periods].join(' · ')}`
+        const text = `${row.name}님의 ${describeExisting(result.claim)}`
         return await $dialog.alert('info', '이미 같은 청구가 있습니다', text)
       }
       const html =
@@ -74,13 +71,18 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
     }
   })
 
-/**
- * Creates the next claims of many patients, one after the other, and reports the counts. Patients whose devices have been
- * returned are failures, unless `skipsReturned` counts them separately.
- */
-export const createNextClaims = (
-  rows: readonly Patient[],
-  { title = '다음 청구 이력 생성 중...', skipsReturned = false } = {},
+interface ManyOptions<Row> {
+  title?: string
+  /** Counts patients whose devices have been returned separately. Otherwise they are failures. */
+  skipsReturned?: boolean
+  /** Other claims of the patient to continue. They are reported only if a claim follows. */
+  othersOf?: (row: Row) => readonly Row[]
+}
+
+/** Creates the next claims of many patients, one after the other, and reports the counts. */
+export const createNextClaims = <Row extends Patient>(
+  rows: readonly Row[],
+  { title = '다음 청구 이력 생성 중...', skipsReturned = false, othersOf = () => [] }: ManyOptions<Row> = {},
 ): Promise<void> =>
   once(async () => {
     if (!rows.length) return
@@ -88,18 +90,28 @@ export const createNextClaims = (
     const notice = $dialog.busy(title, progress(0))
     const counts = { made: 0, over: 0, exists: 0 }
     const failures: string[] = []
+    const newTypes = new Set<string>()
     const fail = ({ name }: Patient, reason: string) => {
       console.error(`${name} 청구 이력 생성 실패: ${reason}`)
       failures.push(`${name}: ${reason}`)
     }
+    const report = (row: Patient, result: NextClaimEnd) => {
+      const { end } = result
+      if (end === 'gone') fail(row, GONE)
+      else if (end === 'suspended') fail(row, SUSPENDED)
+      else if (end === 'unclear') fail(row, '주문서와 이전 청구의 환자가 다릅니다. 한 명씩 생성해주세요.')
+      else if (end === 'over' && !skipsReturned) fail(row, '회수 완료 - 청구 생성 불필요')
+      else counts[end]++
+      const newType = end === 'made' && describeNewType(result.before, result.claim)
+      if (newType) newTypes.add(`${row.name}: ${newType}`)
+    }
     for (const [index, row] of rows.entries()) {
       try {
-        const { end } = await makeNextClaim(row)
-        if (end === 'gone') fail(row, GONE)
-        else if (end === 'suspended') fail(row, SUSPENDED)
-        else if (end === 'unclear') fail(row, '주문서와 이전 청구의 환자가 다릅니다. 한 명씩 생성해주세요.')
-        else if (end === 'over' && !skipsReturned) fail(row, '회수 완료 - 청구 생성 불필요')
-        else counts[end]++
+        report(row, await makeNextClaim(row))
+        for (const other of othersOf(row)) {
+          const result = await makeNextClaim(other)
+          if (result.end === 'made') report(row, result)
+        }
       } catch (error) {
         // The session has ended: the user knows, and nothing more can be stored.
         if (isReported(error)) return notice.close()
@@ -116,7 +128,10 @@ export const createNextClaims = (
       (failures.length || !skipsReturned) && `실패: ${failures.length}건`,
     ].filter(Boolean)
     const html =
-      dialogParagraph(lines.join('<br>')) + (failures.length ? dialogInfoBox(failures.map(escapeHtml)) : '')
+      dialogParagraph(lines.join('<br>')) +
+      [failures, [...newTypes]]
+        .map((texts) => (texts.length ? dialogInfoBox(texts.map(escapeHtml)) : ''))
+        .join('')
     await $dialog.alert(failures.length ? 'warning' : 'success', '일괄 생성 완료', undefined, { html })
   })
 
@@ -135,7 +150,14 @@ export async function openBulkNextClaimModal(
     return $dialog.alert('info', '대상 환자 없음', '다음 청구 이력을 생성할 환자가 없습니다.')
   }
   const chosen = await openScreen('next-claims', { patients, month })
-  if (chosen?.action === 'create') await createNextClaims(chosen.rows)
+  if (chosen?.action === 'create') {
+    const claims = groupBy(open, patientOrderKey)
+    const sourcesOf = (row: OxygenPatientRow) =>
+      claimsToContinue(claims.get(patientOrderKey(row)) ?? [], todayInKorea())
+    await createNextClaims(chosen.rows, {
+      othersOf: (row) => sourcesOf(row).filter(({ id }) => id !== row.id),
+    })
+  }
   if (chosen?.action === 'delete') await remove(chosen.rows)
 }
 

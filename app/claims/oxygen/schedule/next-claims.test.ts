@@ -9,6 +9,7 @@ let rows: OxygenClaim[]
 let facts: object
 let isAway: boolean
 let customer: string
+let products: object[]
 let beforeStoring: (sent: Sent) => void
 let whileStoring: () => void
 let asked: ReturnType<typeof fakeServer>
@@ -46,6 +47,7 @@ beforeEach(() => {
   facts = {}
   isAway = false
   customer = ''
+  products = []
   beforeStoring = whileStoring = () => {}
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -54,7 +56,7 @@ beforeEach(() => {
       if (isAway) throw networkError()
       return { data: rows, ...facts }
     },
-    'GET /orderDetail/:id': () => ({ order: { num: 7, name: customer }, products: [] }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7, name: customer }, products }),
     'POST /oxygenClaimData': (sent) => {
       beforeStoring(sent)
       const reply = store(sent)
@@ -84,6 +86,35 @@ test('the next cycle is stored and filed under its month', async () => {
   })
   expect(sent('POST /claimGroup')).toMatchObject({ oxygenDataId: 3, claimMonth: 4, claimYear: 2024 })
   expect(told()).toBe('다음 청구 이력 생성 완료')
+})
+
+test('the next claim is for the present device and type of the patient, who is told if that is another type', async () => {
+  const device = { name1: '산소발생기', name2: '가정용', selected_target: '대여' }
+  const line = (quantity: number, number: string) => ({ ...device, quantity, options: { bcode: [number] } })
+  products = [line(-1, 'H-1'), line(1, 'H-2')]
+  rows[0].home_oxygen_number = 'H-1'
+  facts = { recipientCustomerType: '기초' }
+  await createNextClaimForPatient(patient(2))
+  expect(asked.find(([on]) => on === 'POST /oxygenClaimData')?.[1]).toMatchObject({
+    homeOxygenNumber: 'H-2',
+    patientType: '기초',
+    status: '서류준비',
+  })
+  expect(vi.mocked($dialog.alert).mock.lastCall?.[2]).toMatch(/이전 청구는 일반, .* 기초 자격입니다/)
+})
+
+test('among many patients, both claims of a patient are continued', async () => {
+  const portable = { receipt_type: '휴대용', mobile_start_date: '2024-02-01', mobile_end_date: '2024-02-29' }
+  const returned = { ...home(3, '', '', ''), ...portable }
+  rows = [returned, ...rows]
+  const othersOf = () => [patient(3)]
+  await createNextClaims([patient(2)], { othersOf })
+  const types = asked.flatMap(([on, sent]) => (on === 'POST /oxygenClaimData' ? sent.receiptType : []))
+  expect(types).toEqual(['가정용', '휴대용'])
+  // Nothing follows any more, which is reported once.
+  facts = { deliveryStatus: 4, retrievalDate: '2024-02-20' }
+  await createNextClaims([patient(2)], { othersOf })
+  expect(vi.mocked($dialog.alert).mock.lastCall?.[3]?.html).toContain('성공: 0건<br>실패: 1건')
 })
 
 test('a cycle is created only once, despite a double click or an older source', async () => {

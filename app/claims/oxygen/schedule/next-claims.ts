@@ -1,11 +1,10 @@
 import type { StoredOrder } from '@bridge/server'
 import { ask, isOutcomeUnknown } from '@/core'
 import { patientMismatch } from '../../patient'
-import { newestFirst } from '../history'
-import { isRetrievalComplete, nextClaim } from '../next-claim'
-import { deleteIfDuplicate, fileClaim, readOrderClaims } from '../order-claims'
+import type { HistoryEntry } from '../history'
+import { isSameCycle, nextClaim } from '../next-claim'
+import { deleteIfDuplicate, fileClaim, readOrder } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
-import { findSameCycle } from './same-cycle'
 
 /** The claim of a board from which the next one is created. */
 export interface ClaimSource {
@@ -17,8 +16,8 @@ export interface ClaimSource {
   isSuspended: boolean
 }
 
-type NextClaimEnd =
-  | { end: 'made'; claim: OxygenClaimForm }
+export type NextClaimEnd =
+  | { end: 'made'; claim: OxygenClaimForm; before: OxygenClaimForm }
   /** The devices have been returned, and all days are claimed. */
   | { end: 'over'; collectedOn: string }
   /** The next claim exists already. */
@@ -30,14 +29,19 @@ type NextClaimEnd =
   /** The order has another customer than the claim: the user must decide whose it is. */
   | { end: 'unclear'; order: StoredOrder; claim: OxygenClaimForm }
 
-/** Orders whose next claim may have been stored without a response. It still has to be filed. */
-const possiblyStored = new Set<number>()
+/** Claims that may have been stored without a response, by order. They still have to be filed. */
+const possiblyStored = new Map<number, OxygenClaimForm>()
 
-async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Promise<number> {
+async function create(
+  orderId: number,
+  claim: OxygenClaimForm,
+  certificate: HistoryEntry['certificate'],
+): Promise<number> {
   try {
-    return (await ask('POST /oxygenClaimData', { orderId, ...claim }, { silent: true })).data.oxygenDataId
+    const sent = { orderId, ...sentClaim(claim), ...certificate }
+    return (await ask('POST /oxygenClaimData', sent, { silent: true })).data.oxygenDataId
   } catch (error) {
-    if (isOutcomeUnknown(error)) possiblyStored.add(orderId)
+    if (isOutcomeUnknown(error)) possiblyStored.set(orderId, claim)
     throw error
   }
 }
@@ -49,32 +53,36 @@ async function create(orderId: number, claim: ReturnType<typeof sentClaim>): Pro
 export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<NextClaimEnd> {
   const { orderId, isSuspended } = row
   if (isSuspended) return { end: 'suspended' }
-  const [{ history, facts }, { order }] = await Promise.all([
-    readOrderClaims(orderId),
-    ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
-  ])
+  const { history, facts, order, devices } = await readOrder(orderId)
   const source = history.find(({ id }) => id === row.id)
   if (!source) return { end: 'gone' }
-  if (!isSure && patientMismatch(order, source.claim)) return { end: 'unclear', order, claim: source.claim }
+  const before = source.claim
+  if (!isSure && patientMismatch(order, before)) return { end: 'unclear', order, claim: before }
   // A contract can end without a collection.
   const ended = row.isReturned ? row.returnDate : ''
   const { home, mobile } = facts.returnedOn
-  const returns = {
-    collectedOn: facts.collectedOn || ended,
-    returnedOn: { home: home || ended, mobile: mobile || ended },
-  }
-  const claims = newestFirst(history).map((entry) => entry.claim)
-  const claim = isRetrievalComplete(claims, returns)
-    ? null
-    : nextClaim(source.claim, { ...facts, ...returns })
-  if (!claim) return { end: 'over', collectedOn: returns.collectedOn }
+  const returnedOn = { home: home || ended, mobile: mobile || ended }
+  const others = history.filter((entry) => entry !== source)
+  const next = nextClaim(
+    before,
+    others.map(({ claim }) => claim),
+    { ...facts, returnedOn },
+    devices,
+  )
+  const lost = possiblyStored.get(orderId)
+  const stored = next.claim || !lost ? undefined : others.find(({ claim }) => isSameCycle(lost, claim))
+  const claim = next.claim ?? stored?.claim
+  if (!claim)
+    return next.existing
+      ? { end: 'exists', claim: next.existing }
+      : { end: 'over', collectedOn: facts.collectedOn || ended }
 
-  const same = findSameCycle(claim, history, source.id)
-  if (same && !possiblyStored.has(orderId)) return { end: 'exists', claim: same.claim }
-  const id = same?.id ?? (await create(orderId, { ...sentClaim(claim), ...source.certificate }))
+  const id = stored?.id ?? (await create(orderId, claim, source.certificate))
   possiblyStored.delete(orderId)
-  const first = await deleteIfDuplicate(orderId, id, (others) => findSameCycle(claim, others, source.id))
+  const first = await deleteIfDuplicate(orderId, id, (earlier) =>
+    earlier.find((entry) => entry.id !== source.id && isSameCycle(claim, entry.claim)),
+  )
   if (first) return { end: 'exists', claim: first.claim }
   await fileClaim(id, claim)
-  return { end: 'made', claim }
+  return { end: 'made', claim, before }
 }
