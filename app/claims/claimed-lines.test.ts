@@ -73,7 +73,7 @@ test.each<Case>([
     'a device of unknown kind is the one that the order lacks',
     'oxygen',
     { receipt_type: '동시접수' },
-    [device('', 'X-1', 150_000), PORTABLE],
+    [device('', 'X-1', 150_000), device('휴대용 5L', 'P-1', 190_000)],
     [
       ['X-1', 1, 150_000],
       ['P-1', 1, 190_000],
