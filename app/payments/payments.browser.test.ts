@@ -141,16 +141,17 @@ test('a run continues after its window is closed, and a new draft leaves out its
   // At the end of a month, the bank accepts orders for the next one only.
   const { body } = await server.ask('GET /thebill/getScheduleInfo', {}, 'admin')
   const draftMonth = body.data.withdraw.dates[0].date.replace(/^(....)(..).*/, '$1-$2')
-  // The draft can be edited while the agreed days are read.
-  const agreedDay = { late: 700, reply: { data: { withdraw_day: '15' } } }
-  server.next('GET /thebill/getAgreementForm', { ...agreedDay, times: 4 })
   await open('cms-withdrawal', { draftMonth })
   const amount = window.getByRole('row', { name: /박누리/ }).locator('[data-typed=reqAmt] input')
   await amount.fill('30001')
-  await window.getByText('지정 출금일을 확인하는 중입니다...').waitFor()
-  await window.getByText('지정 출금일을 확인하는 중입니다...').waitFor({ state: 'hidden' })
-  expect(await amount.inputValue()).toMatch(/^30,?001$/)
+  await window.getByText(/^\d+월 30,000원/).waitFor()
+  await window.getByRole('button', { name: '일괄 등록' }).click()
+  await dialog('일괄 출금 등록')
+    .getByText(/월 30,000원.*: 박누리$/)
+    .waitFor()
+  await button('취소').click()
   await amount.fill('30000')
+  await window.getByText(/^\d+월 30,000원/).waitFor({ state: 'hidden' })
   await window.getByText('선택 4건 · 합계 120,000원').waitFor()
   await window
     .getByRole('row', { name: /박누리/ })

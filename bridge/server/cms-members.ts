@@ -43,8 +43,6 @@ export interface CmsWithdrawal {
   /** 0 pending, 1 withdrawn, 2 failed, 3 being cancelled, 4 cancelled. */
   status: number | string
   statusText?: string | null
-  /** 1: withdrawn before the record was deleted. */
-  is_deleted?: number
 }
 
 /** The bank's deadlines; days are "YYYYMMDD". */
@@ -194,12 +192,11 @@ export const cmsMemberPaths = {
     },
   ).overwrites(),
 
-  /** Days are "YYYYMMDD", inclusive. `withDeleted` adds withdrawals made before their record was deleted. */
+  /** Days are "YYYYMMDD", inclusive. */
   'GET /thebill/getCmsWithdrawals': accepts<{
     startDate?: string
     endDate?: string
     status?: number | string
-    withDeleted?: 1
   }>('companykey').returns({ data: optional<CmsWithdrawal[]>() }),
   /** Requests the result from the bank. `GET /thebill/getCmsWithdrawals` then returns it. */
   'GET /thebill/getWithdrawalResult': accepts<{ withdrawDate: string; messageNo: string }>('companykey'),

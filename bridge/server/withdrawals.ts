@@ -20,6 +20,6 @@ export const withdrawalPaths = {
   }>('companykey').returns({ data: record<{ messageNo: string }>() }),
   /** Cancels the withdrawal at the bank. */
   'DELETE /thebill/deleteWithdrawal': accepts<WithdrawalKey>('companykey'),
-  /** Only removes it from the list. Completed withdrawals can still be read with `withDeleted`. */
+  /** Only removes it from the list, whatever the bank has done. */
   'DELETE /thebill/deleteWithdrawalRecord': accepts<WithdrawalKey>('companykey'),
 }

@@ -147,8 +147,7 @@ function withdrawals({ records, sent }: Call): Row {
     },
     { sort: 'withdraw_date desc, id desc' },
   )
-  const shown = sent.withDeleted ? rows : rows.filter((row) => !row.is_deleted)
-  return { data: shown.map((row) => ({ ...row, statusText: withdrawalStates[row.status] })) }
+  return { data: rows.map((row) => ({ ...row, statusText: withdrawalStates[row.status] })) }
 }
 
 /** Whether the bank still accepts orders for that day. */
@@ -180,8 +179,7 @@ function findWithdrawal({ records, sent }: Call): Row {
     withdraw_date: String(sent.withdrawDate ?? ''),
     message_no: String(sent.messageNo ?? ''),
   })
-  if (!withdrawal || withdrawal.is_deleted) refuse(404, '출금 내역을 찾을 수 없습니다.')
-  return withdrawal
+  return withdrawal ?? refuse(404, '출금 내역을 찾을 수 없습니다.')
 }
 
 function withdrawalResult(call: Call): Row {
@@ -200,11 +198,8 @@ function cancelWithdrawal(call: Call): Row {
   return { message: '출금이 취소되었습니다.' }
 }
 
-/** Completed withdrawals are only hidden: the app still needs them to charge each member once a month. */
 function deleteRecord(call: Call): void {
-  const { id, status } = findWithdrawal(call)
-  if (status === 1) call.records.change('cms_withdrawals', id, { is_deleted: 1 })
-  else call.records.remove('cms_withdrawals', { id })
+  call.records.remove('cms_withdrawals', { id: findWithdrawal(call).id })
 }
 
 function uploadAgreement(call: Call): Row {

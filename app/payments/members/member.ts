@@ -8,7 +8,7 @@ import type {
 import { formatPhoneNumber } from '@/core'
 import { daysBetween } from '@/core/text/days'
 import type { ToneName } from '@/shell/theme/tones'
-import { isLaterRecord } from '../withdrawals/draft'
+import { isLaterRecord } from '../withdrawals/records'
 
 type Status = number | string | null | undefined
 

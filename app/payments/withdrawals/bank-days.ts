@@ -23,15 +23,8 @@ export const withdrawDateErrorFor = (days: readonly BankDay[], day: string): str
     ? ''
     : '이 날짜는 신청할 수 없습니다. 주말·공휴일이거나 마감(전 영업일 17시)이 지났습니다.'
 
-/** The first possible day of the month from `date` on, else the last one. `isLast`: the member pays at the end of the month. */
-export function withdrawDateForDay(
-  days: readonly BankDay[],
-  month: string,
-  date: number,
-  isLast = false,
-): string {
+/** The first possible day of the month from `date` on, else the last one; also for 0. */
+export function withdrawDateForDay(days: readonly BankDay[], month: string, date: number): string {
   const open = days.map(({ day }) => day).filter((day) => day.startsWith(month))
-  const last = open.at(-1) ?? ''
-  if (isLast || !date) return last
-  return open.find((day) => Number(day.slice(8)) >= date) ?? last
+  return (date && open.find((day) => Number(day.slice(8)) >= date)) || (open.at(-1) ?? '')
 }

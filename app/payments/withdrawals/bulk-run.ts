@@ -110,8 +110,9 @@ export function doublesBox(doubles: readonly CmsWithdrawal[]): string {
   return names.length ? dialogInfoBox(lines, 'bad') : ''
 }
 
+type Payer = Pick<WithdrawalOrder, 'memberId' | 'memberName'>
 /** Adds the ID if several members have the same name. */
-const nameAmong = (orders: readonly WithdrawalOrder[], { memberName, memberId }: WithdrawalOrder) =>
+export const nameAmong = (orders: readonly Payer[], { memberName, memberId }: Payer) =>
   orders.filter((one) => one.memberName === memberName).length > 1 ? `${memberName}(${memberId})` : memberName
 
 function reportResult(

@@ -1,21 +1,11 @@
 import type { CmsMember, CmsWithdrawal } from '@bridge/server'
-import { addDays, isMonthEnd, monthEnd, monthStart } from '@/core/text/days'
+import { $format } from '@/core'
+import { groupBy } from '@/core/group-by'
+import { addDays, monthEnd, monthStart } from '@/core/text/days'
 import { toBankDate, toDashDate, withdrawDateForDay, type BankDay } from './bank-days'
+import { hasFailed, isCancelled, isDue, isLaterRecord } from './records'
 
-const DRAFT_LOOKBACK_MONTHS = 3
-/** Pending, completed, failed, being cancelled: the month counts as registered. */
-const REGISTERED_WITHDRAWAL_STATUSES = [0, 1, 2, 3]
-const CANCELLED_WITHDRAWAL_STATUSES = [3, 4]
-
-const hasStatus = (statuses: readonly number[], { status }: CmsWithdrawal) =>
-  statuses.includes(Number(status))
-const isRegistered = (withdrawal: CmsWithdrawal) => hasStatus(REGISTERED_WITHDRAWAL_STATUSES, withdrawal)
-const hasFailed = ({ status }: CmsWithdrawal) => Number(status) === 2
-const isCancelled = (withdrawal: CmsWithdrawal) => hasStatus(CANCELLED_WITHDRAWAL_STATUSES, withdrawal)
-
-const orderOf = ({ withdraw_date, message_no }: CmsWithdrawal) => `${withdraw_date} ${message_no}`
-/** For two withdrawals of one member. */
-export const isLaterRecord = (one: CmsWithdrawal, other: CmsWithdrawal) => orderOf(one) > orderOf(other)
+export const DRAFT_LOOKBACK_MONTHS = 3
 
 /** Period of the withdrawals that a draft is based on. */
 export const draftQueryRange = (month: string) => ({
@@ -23,66 +13,86 @@ export const draftQueryRange = (month: string) => ({
   endDate: toBankDate(monthEnd(`${month}-01`)),
 })
 
+/** "2025-03", -1 → "202502", as the bank's dates begin. */
+const monthKey = (month: string, offset = 0) => toBankDate(monthStart(`${month}-01`, offset)).slice(0, 6)
+const inMonth = (withdrawals: readonly CmsWithdrawal[], key: string) =>
+  withdrawals.filter(({ withdraw_date }) => withdraw_date.startsWith(key))
+const sumOf = (withdrawals: readonly CmsWithdrawal[]) =>
+  withdrawals.filter(isDue).reduce((sum, { req_amt }) => sum + Number(req_amt), 0)
+
 export interface WithdrawalDraft {
-  /** The withdrawals of each member before the month, newest first. */
-  past: Map<string, CmsWithdrawal[]>
+  /** Each member's withdrawals, newest first. Cancelled ones only in months without others. */
+  withdrawals: ReadonlyMap<string, readonly CmsWithdrawal[]>
   /** Members with a withdrawal in the month. */
   registered: Set<string>
-  /** Of these, members for whom a failed withdrawal may not have been repeated: they have paid one month less. */
-  missed: Set<string>
-  /** Members whose withdrawal of the month was cancelled. They are not preselected. */
-  cancelled: Set<string>
+  /** Of these, members who pay nothing this month, or only one month after a failure. */
+  underpaid: string[]
 }
 
-export function buildDraft(withdrawals: readonly CmsWithdrawal[], month: string): WithdrawalDraft {
-  const past = new Map<string, CmsWithdrawal[]>()
-  const registered = new Set<string>()
-  const cancelled = new Set<string>()
-  /** Number of withdrawals of the month that have not failed. */
-  const counts = new Map<string, number>()
-  for (const one of withdrawals) {
-    const id = one.member_id
-    if (!id) continue
-    if (one.withdraw_date.startsWith(toBankDate(month))) {
-      const group = isRegistered(one) ? registered : cancelled
-      group.add(id)
-      if (isRegistered(one) && !hasFailed(one)) counts.set(id, (counts.get(id) ?? 0) + 1)
-    } else if (!one.is_deleted) past.set(id, [...(past.get(id) ?? []), one])
+export function buildDraft(listed: readonly CmsWithdrawal[], month: string): WithdrawalDraft {
+  const withdrawals = new Map(
+    [...groupBy(listed, ({ member_id }) => member_id)].map(([id, theirs]) => {
+      const months = groupBy(theirs, ({ withdraw_date }) => withdraw_date.slice(0, 6))
+      const counted = [...months.values()].flatMap((all) =>
+        all.every(isCancelled) ? all : all.filter((one) => !isCancelled(one)),
+      )
+      return [id, counted.sort((one, other) => (isLaterRecord(one, other) ? -1 : 1))]
+    }),
+  )
+  const isRegistered = (all: readonly CmsWithdrawal[]) =>
+    inMonth(all, monthKey(month)).some(({ status }) => Number(status) !== 4)
+  const isUnderpaid = (all: readonly CmsWithdrawal[]) => {
+    const [last] = inMonth(all, monthKey(month, -1))
+    const owed = last && hasFailed(last) ? 2 * Number(last.req_amt) : 1
+    return sumOf(inMonth(all, monthKey(month))) < owed
   }
-  for (const all of past.values()) all.sort((one, other) => (isLaterRecord(one, other) ? -1 : 1))
-  const isMissed = (id: string) => {
-    const last = past.get(id)?.find((one) => !isCancelled(one))
-    return (counts.get(id) ?? 0) < (last && hasFailed(last) ? 2 : 1)
+  const registered = [...withdrawals].filter(([id, all]) => id && isRegistered(all))
+  return {
+    withdrawals,
+    registered: new Set(registered.map(([id]) => id)),
+    underpaid: registered.filter(([, all]) => isUnderpaid(all)).map(([id]) => id),
   }
-  const missed = new Set([...registered].filter(isMissed))
-  return { past, registered, missed, cancelled }
 }
 
-const dateOf = ({ withdraw_date }: CmsWithdrawal) => Number(withdraw_date.slice(6, 8)) || 0
+/** A day of the month that stands for the end of any month. */
+export const MONTH_END = 31
 
-const isWeekend = (day: string) => new Date(`${day}T00:00Z`).getUTCDay() % 6 === 0
-/** A withdrawal that is more weekdays late was moved on purpose, not past a holiday. */
-const MAX_HOLIDAYS = 2
-/** The usual day of the month: that of an earlier withdrawal, if weekend or holidays have moved the last one. */
-function usualDateOf(past: readonly CmsWithdrawal[]): number {
-  const dates = past.map(dateOf)
-  let usual = dates[0]
-  let day = toDashDate(past[0].withdraw_date)
-  let holidays = 0
-  for (let date = usual - 1; date > 0; date--) {
-    day = addDays(day, -1)
-    if (!isWeekend(day) && ++holidays > MAX_HOLIDAYS) break
-    if (dates.includes(date)) usual = date
-  }
-  return usual
+/** The day of the month. The last weekday of a month counts as its end. */
+function dateOf({ withdraw_date }: CmsWithdrawal): number {
+  const day = toDashDate(withdraw_date)
+  const isFriday = new Date(`${day}T00:00Z`).getUTCDay() === 5
+  const isLast = addDays(day, isFriday ? 3 : 1) > monthEnd(day)
+  return isLast ? MONTH_END : Number(day.slice(8))
 }
 
-/** The most common day of the month, of two the earlier one; 0 without past withdrawals. */
-export function mostUsedWithdrawDay({ past }: WithdrawalDraft): number {
-  const counts = new Map<number, number>()
-  for (const date of [...past.values()].map(usualDateOf)) counts.set(date, (counts.get(date) ?? 0) + 1)
-  const [first] = [...counts].sort(([date, count], [other, its]) => its - count || date - other)
+/** The most frequent day of the month, of two the earlier one; 0 without withdrawals. */
+export function usualDateOf(withdrawals: readonly CmsWithdrawal[]): number {
+  const [first] = [...groupBy(withdrawals, dateOf)].sort(
+    ([date, all], [other, its]) => its.length - all.length || date - other,
+  )
   return first?.[0] ?? 0
+}
+
+/** What was drawn from a member in an earlier month. */
+interface PastMonth {
+  /** 1 to 12. */
+  number: number
+  amount: number
+  /** The amount, or why there is none. */
+  text: string
+}
+
+/** The months before the draft, oldest first, from the member's first withdrawal on. */
+function pastMonths(withdrawals: readonly CmsWithdrawal[], month: string): PastMonth[] {
+  const months = Array.from({ length: DRAFT_LOOKBACK_MONTHS }, (_, index) => {
+    const key = monthKey(month, index - DRAFT_LOOKBACK_MONTHS)
+    const drawn = inMonth(withdrawals, key)
+    const amount = sumOf(drawn)
+    const reason = drawn.some(hasFailed) ? '실패' : drawn.length ? '취소' : '없음'
+    return { number: Number(key.slice(4)), amount, text: amount ? $format.won(amount) : reason, drawn }
+  })
+  const first = months.findIndex(({ drawn }) => drawn.length)
+  return first < 0 ? [] : months.slice(first)
 }
 
 /** A row of the draft. */
@@ -98,17 +108,16 @@ export interface DraftRow {
   /** Date of the withdrawal that the amount comes from. */
   lastWithdrawDate: string
   lastCancelled: boolean
-  /** Amount of the withdrawal before the last one, if it was another: two months may have been drawn at once. */
-  otherAmount: number | null
-  /** No rental is left for which the member would pay. */
-  hasNoRental: boolean
+  past: readonly PastMonth[]
+  /** "11-19 회수" */
+  collected: readonly string[]
 }
 
 export const monthOf = (day: string): string => day.slice(5, 7)
 
 /**
- * A row for each member without a withdrawal in the month. `agreedDays` come before the usual day. `unneeded`: members without a
- * rental. Without a draft, a row has only the name.
+ * A row for each member without a withdrawal in the month. Without a draft, a row has only the name. By member ID: `agreedDays` of
+ * members without withdrawals, and texts for `collected` rentals.
  */
 export function draftRows(
   members: readonly CmsMember[],
@@ -116,23 +125,18 @@ export function draftRows(
   month: string,
   days: readonly BankDay[],
   agreedDays: ReadonlyMap<string, number> = new Map(),
-  unneeded: ReadonlySet<string> = new Set(),
+  collected: ReadonlyMap<string, string[]> = new Map(),
 ): DraftRow[] {
-  const usual = draft ? withdrawDateForDay(days, month, mostUsedWithdrawDay(draft)) : ''
+  const beforeMonth = (withdrawals: readonly CmsWithdrawal[]) =>
+    withdrawals.filter(({ withdraw_date }) => withdraw_date < monthKey(month))
+  const usual = usualDateOf(beforeMonth([...(draft?.withdrawals.values() ?? [])].flat()))
   return members
     .filter(({ member_id }) => !draft?.registered.has(member_id))
     .map(({ member_id, member_name }) => {
-      const past = draft?.past.get(member_id) ?? []
-      const last = past.at(0)
-      const lastDay = toDashDate(last?.withdraw_date)
-      const agreed = draft && agreedDays.get(member_id)
-      const withdrawDate = agreed
-        ? withdrawDateForDay(days, month, agreed)
-        : last
-          ? withdrawDateForDay(days, month, usualDateOf(past), isMonthEnd(lastDay))
-          : usual
-      const before = past.slice(1).find((one) => !isCancelled(one))
-      const isOther = before && Number(before.req_amt) !== Number(last?.req_amt)
+      const theirs = draft?.withdrawals.get(member_id) ?? []
+      const last = theirs.at(0)
+      const date = usualDateOf(beforeMonth(theirs)) || agreedDays.get(member_id) || usual
+      const withdrawDate = draft ? withdrawDateForDay(days, month, date) : ''
       return {
         memberId: member_id,
         memberName: member_name,
@@ -140,43 +144,66 @@ export function draftRows(
         reqAmt: Number(last?.req_amt) || null,
         accountDesc: monthOf(withdrawDate),
         isDescTyped: false,
-        lastWithdrawDate: lastDay,
-        lastCancelled: !!draft?.cancelled.has(member_id) || (!!last && isCancelled(last)),
-        otherAmount: isOther ? Number(before.req_amt) : null,
-        hasNoRental: unneeded.has(member_id),
+        lastWithdrawDate: toDashDate(last?.withdraw_date),
+        lastCancelled: !!last && isCancelled(last),
+        past: pastMonths(theirs, month),
+        collected: collected.get(member_id) ?? [],
       }
     })
 }
 
 /** Preselected for registration. */
-export const isProposed = ({ reqAmt, lastCancelled, hasNoRental }: DraftRow) =>
-  !!reqAmt && !lastCancelled && !hasNoRental
+export const isProposed = ({ reqAmt, lastCancelled }: DraftRow): boolean => !!reqAmt && !lastCancelled
+
+/** Months with another amount than the one to be drawn, and collected rentals: "10·11월 52,000원, 12월 실패, 11-19 회수". */
+export function remarkOf({ reqAmt, past, collected }: DraftRow): string {
+  if (!reqAmt) return ''
+  const others = groupBy(
+    past.filter(({ amount }) => amount !== reqAmt),
+    ({ text }) => text,
+  )
+  const months = [...others].map(([text, all]) => `${all.map(({ number }) => number).join('·')}월 ${text}`)
+  return [...months, ...collected].join(', ')
+}
+
+const MAX_NAMES = 5
+/** Names, or the number of members if there are many. */
+export const nameSome = (names: readonly string[]): string =>
+  names.length > MAX_NAMES ? `${names.length}명` : names.join(', ')
+
+/** The remarks of rows with their members, small groups first. */
+export function groupRemarks(rows: readonly DraftRow[], nameOf: (row: DraftRow) => string): string[] {
+  const groups = groupBy(rows, remarkOf)
+  groups.delete('')
+  return [...groups]
+    .sort(([, one], [, other]) => one.length - other.length)
+    .map(([remark, all]) => `${remark}: ${nameSome(all.map(nameOf))}`)
+}
 
 export function buildDraftNotice(
   draft: WithdrawalDraft | null,
   rows: readonly DraftRow[],
-  { knowsDays = true, hasAgreedDays = false } = {},
+  knowsDays = true,
 ): string {
   if (!draft) return '지난 출금을 불러오지 못했습니다. 금액을 직접 입력해 주세요.'
   const { size } = draft.registered
   const left = size && `이번 달에 이미 등록된 ${size}명은 목록에서 뺐습니다.`
   // Without rows there are no amounts or dates to explain.
   if (!rows.length) return left || ''
-  const filled = rows.filter(({ reqAmt }) => reqAmt).length
+  const blank = rows.filter(({ reqAmt }) => !reqAmt)
+  const filled = rows.length - blank.length
   const cancelled = rows.filter(({ lastCancelled }) => lastCancelled).length
-  const unneeded = rows.filter(({ hasNoRental }) => hasNoRental).length
-  const changed = rows.filter(({ otherAmount }) => otherAmount !== null).length
   const dates = new Set(rows.flatMap(({ withdrawDate }) => withdrawDate || [])).size
   return [
     filled
       ? `${filled}명의 금액을 지난 출금에서 가져왔습니다.`
       : `지난 ${DRAFT_LOOKBACK_MONTHS}개월간 등록된 출금이 없어 금액을 채우지 못했습니다.`,
+    filled &&
+      blank.length &&
+      `지난 출금이 없는 회원은 금액을 입력해주세요: ${nameSome(blank.map(({ memberName, memberId }) => `${memberName}(${memberId})`))}.`,
     left,
     cancelled && `지난 출금을 취소한 ${cancelled}명은 체크를 꺼 두었습니다.`,
-    unneeded && `대여가 남아 있지 않은 ${unneeded}명은 체크를 꺼 두었습니다.`,
-    changed && `그 전 출금과 금액이 다른 ${changed}명은 금액을 확인해주세요.`,
-    dates > 1 &&
-      `출금일은 회원이 ${hasAgreedDays ? '신청서에 지정한 날이나 ' : ''}지난번에 걷던 날로 각각 채웠습니다(${dates}개 날짜).`,
+    dates > 1 && `출금일은 회원이 지난번에 걷던 날로 각각 채웠습니다(${dates}개 날짜).`,
     !dates &&
       `${knowsDays ? '이번 달에는 신청할 수 있는 출금일이 남아 있지 않습니다.' : '신청할 수 있는 출금일을 불러오지 못했습니다.'} 출금일을 직접 고르세요.`,
   ]

@@ -45,12 +45,11 @@ export function deleteUnknown({ memberId, withdrawDate }: Pick<SentNote, 'member
   write(read().filter((note) => !isIt(note)))
 }
 
-/** Notes of a month ("" for all) that the server's list does not confirm. A drawn one is confirmed by its deleted record. */
+/** Notes of a month ("" for all) that the server's list does not confirm. */
 export function unlistedNotes(listed: readonly CmsWithdrawal[], month: string): SentNote[] {
-  const isListed = ({ memberId, withdrawDate, reqAmt, known, isDrawn }: SentNote) =>
+  const isListed = ({ memberId, withdrawDate, reqAmt, known }: SentNote) =>
     listed.some(
       (one) =>
-        !!one.is_deleted === !!isDrawn &&
         one.member_id === memberId &&
         one.withdraw_date === toBankDate(withdrawDate) &&
         Number(one.req_amt) === reqAmt &&

@@ -1,8 +1,9 @@
 import { $notify, companyKey } from '@/core'
 import { readMembers, readWithdrawals } from '../cms-records'
 import { toBankDate } from './bank-days'
+import { takesMoney } from './records'
 import { unlistedNotes } from './sent-notes'
-import { takesMoney, type WithdrawalOrder } from './withdraw'
+import type { WithdrawalOrder } from './withdraw'
 
 /** Withdrawals that a run has not sent yet. Stored beyond the session, so without names. */
 type Unsent = Pick<WithdrawalOrder, 'memberId' | 'withdrawDate'>
@@ -21,7 +22,7 @@ export async function reportUnsent(): Promise<void> {
   const days = unsent.map(({ withdrawDate }) => toBankDate(withdrawDate)).sort()
   const [members, withdrawals] = await Promise.all([
     readMembers(),
-    readWithdrawals({ startDate: days[0], endDate: days.at(-1), withDeleted: 1 }),
+    readWithdrawals({ startDate: days[0], endDate: days.at(-1) }),
   ])
   // The last one may have arrived although the session ended before its response.
   const isSent = ({ memberId, withdrawDate }: Unsent) =>

@@ -19,8 +19,9 @@ import { useList } from '@/shell/ui'
 import { readMembers, readWithdrawals } from '../cms-records'
 import { mayReachBank } from '../demo-account'
 import { bankDaysOf, toBankDate, toDashDate, type BankDay } from './bank-days'
+import { takesMoney } from './records'
 import { saveNote } from './sent-notes'
-import { doublesIn, takesMoney } from './withdraw'
+import { doublesIn } from './withdraw'
 
 const silent = { silent: true }
 
@@ -127,7 +128,7 @@ export function useWithdrawals() {
 
   async function deleteRecord(row: CmsWithdrawal) {
     const withdrawDate = toDashDate(row.withdraw_date)
-    // If the server does not return deleted records, the draft would propose the member again.
+    // Without the note, the draft would propose the member again.
     const counts = takesMoney(row) && withdrawDate.slice(0, 7) >= today.value.slice(0, 7)
     const isSure = await confirm(
       '출금 이력 삭제',

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { createApp } from 'vue'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { CmsWithdrawal } from '@bridge/server'
 import { $dialog, $globalState, globalMessageSystem, session } from '@/core'
 import { clearAllStorage } from '@/core/session/purge'
 import { AMOUNT_TOO_HIGH } from '@/core/text/money'
@@ -92,23 +91,15 @@ test('an order by a colleague is shown, and another one is sent only if the user
   expect(drawn(order)).toBe(2)
 })
 
-test.each([
-  ['the same person', '530315', 3, true],
-  ['a relative with the same account', '800101', 3, false],
-  ['another member, who is active', '530315', 1, false],
-  ['a member without a number', '', 3, false],
-])('a withdrawal in the same month under the earlier ID of %s', async (_, id_no, status, isTwin) => {
-  const returned = member('김하늘')
+test('a nursing home pays for several residents from one account', async () => {
+  const residents = [order, member('김하늘')]
   const { records } = server.as()
-  const change = ({ memberId }: WithdrawalOrder, fields: object) =>
-    records.change('cms_members', records.first('cms_members', { member_id: memberId })!.id, fields)
-  const account_no = `110-${returned.memberId}`
-  change(returned, { account_no, id_no: id_no && '530315' })
-  await colleague(order)
-  change(order, { account_no, id_no, status })
-  if (isTwin) await expect(withdraw(returned)).rejects.toThrow(`이전 회원 ID ${order.memberId}`)
-  else await withdraw(returned)
-  expect(drawn(returned)).toBe(isTwin ? 0 : 1)
+  for (const { memberId, memberName } of residents) {
+    const { id } = records.first('cms_members', { member_id: memberId })!
+    records.change('cms_members', id, { account_no: '110-1', id_no: '1208112345', account_name: memberName })
+  }
+  for (const resident of residents) await withdraw(resident)
+  expect(residents.map(drawn)).toEqual([1, 1])
 })
 
 test('of equal orders sent at the same moment the first one stays, next to an earlier one that the user has seen', async () => {
@@ -153,24 +144,10 @@ test('a refusal blocks nothing, even one with status 200', async () => {
   expect(drawn(order)).toBe(1)
 })
 
-test('a withdrawal whose record was deleted still counts in its month', async () => {
+test('a withdrawal whose record was deleted here still counts in its month', async () => {
   saveNote({ memberId: order.memberId, withdrawDate: day, reqAmt: 30_000, known: [], isDrawn: true })
   await expect(withdraw(order)).rejects.toThrow('출금 후 이력 삭제')
   expect(drawn(order)).toBe(0)
-
-  // On a colleague's computer.
-  const other = member('이바다')
-  const { messageNo } = (await colleague(other)).body.data
-  const { records } = server.as()
-  const [{ id }] = records.list('cms_withdrawals', { message_no: messageNo })
-  records.change('cms_withdrawals', id, { status: 1 })
-  const key = { withdrawDate: day.replaceAll('-', ''), messageNo }
-  expect((await server.ask('DELETE /thebill/deleteWithdrawalRecord', key, 'staff')).status).toBe(200)
-  const listed = (await server.ask('GET /thebill/getCmsWithdrawals', {}, 'staff')).body
-    .data as CmsWithdrawal[]
-  expect(listed.some(({ member_id }) => member_id === other.memberId)).toBe(false)
-  await expect(withdraw(other)).rejects.toThrow('출금 후 이력 삭제')
-  expect(drawn(other)).toBe(1)
 })
 
 function showWithdrawals() {

@@ -1,11 +1,10 @@
-import type { CmsMember, CmsWithdrawal } from '@bridge/server'
+import type { CmsWithdrawal } from '@bridge/server'
 import { $format, ask, isOutcomeUnknown, RefusedPayload } from '@/core'
 import { monthEnd, monthStart } from '@/core/text/days'
-import { digitsOf } from '@/core/text/digits'
 import { AMOUNT_TOO_HIGH, MAX_WON } from '@/core/text/money'
-import { readMembers, readWithdrawals } from '../cms-records'
-import { hasEnded } from '../members/member'
+import { readWithdrawals } from '../cms-records'
 import { toBankDate, toDashDate } from './bank-days'
+import { isDue, takesMoney } from './records'
 import { deleteUnknown, saveNote, unlistedNotes } from './sent-notes'
 
 /** A withdrawal to be ordered from the bank. */
@@ -27,61 +26,26 @@ const withdrawalsOfMonth = (day: string) =>
   readWithdrawals({
     startDate: toBankDate(monthStart(day)),
     endDate: toBankDate(monthEnd(day)),
-    withDeleted: 1,
   })
 /** Of the month and of all days since the failed withdrawal, also later ones. */
 const withdrawalsSince = (failed: CmsWithdrawal, day: string) => {
   const [startDate] = [failed.withdraw_date, toBankDate(monthStart(day))].sort()
-  return readWithdrawals({ startDate, withDeleted: 1 })
-}
-
-/** Pending, completed, or being cancelled, which may fail. */
-export const takesMoney = ({ status }: CmsWithdrawal) => [0, 1, 3].includes(Number(status))
-/** Pending or completed. One that is being cancelled doesn't make another one a duplicate. */
-const isDue = ({ status }: CmsWithdrawal) => [0, 1].includes(Number(status))
-
-const DELETED = '출금 후 이력 삭제'
-
-/** The member's ID, and those under which the same person paid from the same account before. */
-function idsOf(memberId: string, members: readonly CmsMember[]): string[] {
-  const payerOf = ({ account_no, id_no }: CmsMember) => [account_no, id_no].map((text) => digitsOf(text))
-  const member = members.find((one) => one.member_id === memberId)
-  const payer = member ? payerOf(member) : []
-  const isEarlier = (one: CmsMember) =>
-    hasEnded(one) && payer.every((number, at) => number && number === payerOf(one)[at])
-  return [memberId, ...(member ? members.filter(isEarlier).map(({ member_id }) => member_id) : [])]
+  return readWithdrawals({ startDate })
 }
 
 /** Texts of the member's withdrawals, including those of `month` with an unknown outcome. */
-function twinsOf(
-  memberId: string,
-  month: string,
-  listed: readonly CmsWithdrawal[],
-  members: readonly CmsMember[],
-): string[] {
-  const ids = idsOf(memberId, members)
-  const words = (id: string, day: string, amount: number, state: string) =>
-    [day, $format.won(amount), state, id !== memberId && `이전 회원 ID ${id}`].filter(Boolean).join(' · ')
+function twinsOf(memberId: string, month: string, listed: readonly CmsWithdrawal[]): string[] {
+  const words = (day: string, amount: number, state: string) => [day, $format.won(amount), state].join(' · ')
   return [
     ...listed
-      .filter((one) => ids.includes(one.member_id) && takesMoney(one))
-      .map((one) =>
-        words(
-          one.member_id,
-          toDashDate(one.withdraw_date),
-          one.req_amt,
-          one.is_deleted ? DELETED : `${one.statusText ?? '등록됨'} (${one.message_no})`,
-        ),
+      .filter((one) => one.member_id === memberId && takesMoney(one))
+      .map(({ withdraw_date, req_amt, statusText, message_no }) =>
+        words(toDashDate(withdraw_date), req_amt, `${statusText ?? '등록됨'} (${message_no})`),
       ),
     ...unlistedNotes(listed, month)
-      .filter((note) => ids.includes(note.memberId))
-      .map((note) =>
-        words(
-          note.memberId,
-          note.withdrawDate,
-          note.reqAmt,
-          note.isDrawn ? DELETED : '등록 결과를 알 수 없음',
-        ),
+      .filter((note) => note.memberId === memberId)
+      .map(({ withdrawDate, reqAmt, isDrawn }) =>
+        words(withdrawDate, reqAmt, isDrawn ? '출금 후 이력 삭제' : '등록 결과를 알 수 없음'),
       ),
   ]
 }
@@ -110,14 +74,11 @@ export async function withdraw(
 ): Promise<Sent> {
   const { memberId, withdrawDate, reqAmt } = order
   if (reqAmt > MAX_WON) throw new RefusedPayload(AMOUNT_TOO_HIGH)
-  const reading = Promise.all([
-    failed ? withdrawalsSince(failed, withdrawDate) : withdrawalsOfMonth(withdrawDate),
-    readMembers(),
-  ])
-  const [listed, members] = await reading.catch((error) => {
+  const reading = failed ? withdrawalsSince(failed, withdrawDate) : withdrawalsOfMonth(withdrawDate)
+  const listed = await reading.catch((error) => {
     throw Object.assign(error, { isUnsent: true })
   })
-  const twins = twinsOf(memberId, failed ? '' : withdrawDate.slice(0, 7), listed, members)
+  const twins = twinsOf(memberId, failed ? '' : withdrawDate.slice(0, 7), listed)
   if (twins.some((one) => !seen.includes(one))) throw new DuplicateWithdrawalError(twins)
 
   const day = toBankDate(withdrawDate)
