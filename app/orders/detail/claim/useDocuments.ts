@@ -59,17 +59,14 @@ export function useDocuments(order: StoredOrderState) {
   /** Reports the files that are not stored. Returns whether all are. */
   async function add(files: readonly File[]): Promise<boolean> {
     state.uploading += files.length
-    try {
-      const fault = await storeDocuments(order.id, files)
-      await load()
-      if (fault) await $dialog.alert('error', '파일 업로드 실패', fault)
-      else await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
-      return !fault
-    } catch {
-      return false
-    } finally {
-      state.uploading -= files.length
-    }
+    // Null: the session has ended.
+    const fault = await storeDocuments(order.id, files).catch(() => null)
+    state.uploading -= files.length
+    if (fault === null) return false
+    await load()
+    if (fault) await $dialog.alert('error', '파일 업로드 실패', fault)
+    else await $dialog.alert('success', '파일 등록 완료', '파일이 성공적으로 등록되었습니다.')
+    return !fault
   }
 
   const replace = (id: OrderDocument['id'], fields: Partial<OrderDocument>) =>
