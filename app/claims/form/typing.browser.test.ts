@@ -40,6 +40,6 @@ test('a pasted number that is too long changes nothing', async () => {
   await field('전화번호').fill('010-1234-5678')
   await page.keyboard.press('Control+A')
   await pasteText(page, '010-1111-2222, 02-333-4444')
-  await notice('11자리까지 입력할 수 있습니다').waitFor()
+  await notice('11자까지 입력할 수 있습니다').waitFor()
   expect(await field('전화번호').inputValue()).toBe('010-1234-5678')
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { findIn } from '@/testing/find'
 import { startDevPage } from '@/testing/start-page'
+import { pasteText } from '@/testing/paste'
 import { typeKorean } from '@/testing/type-korean'
 
 /** Shared fields, typed into as staff do: with the Korean input method. */
@@ -49,4 +50,15 @@ test('a cell of a table keeps its syllables', async () => {
   await cell.fill('')
   await typeKorean(page, '조영수', 'Tab')
   expect(await cell.inputValue()).toBe('조영수')
+})
+
+test('a sheet keeps its syllables and cleans pasted text', async () => {
+  await page.getByText('서류', { exact: true }).click()
+  const name = field('고객명')
+  await name.fill('')
+  await typeKorean(page, '조영수', '5')
+  expect(await name.innerText()).toBe('조영수5')
+  await page.keyboard.press('Control+A')
+  await pasteText(page, '\u00a0김하늘'.normalize('NFD'))
+  expect(await name.innerText()).toBe('김하늘')
 })
