@@ -14,6 +14,8 @@ test('selected patients are claimed one after the other, while another page is o
   const offered = async () =>
     Number(/\/ (\d+)명/.exec(await choice.locator('.count').first().innerText())?.[1])
   const before = await offered()
+  // Claims whose use is not over are not selected.
+  await choice.getByLabel('전체 선택').check()
   await choice.getByLabel('전체 선택').uncheck()
   const patients = choice.locator('.row', { hasText: '청구등록' })
   for (const at of [0, 1, 2]) await patients.nth(at).locator('input').first().check()

@@ -25,6 +25,8 @@ const both = <T>(work: (computer: typeof first) => Promise<T>) => Promise.all([f
 async function choose({ page, button }: typeof first, count: number) {
   await button('자동화 시작').click()
   const choice = page.getByRole('dialog', { name: '청구 자동화 대상 선택' })
+  // Claims whose use is not over are not selected.
+  await choice.getByLabel('전체 선택').check()
   await choice.getByLabel('전체 선택').uncheck()
   const patients = choice.locator('.row', { hasText: '청구등록' })
   for (let at = 0; at < count; at++) await patients.nth(at).locator('input').first().check()
