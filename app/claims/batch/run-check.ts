@@ -65,7 +65,7 @@ export const findIssues = (
 ): AutomationIssue[] =>
   checkClaimConsistency(kind, claim, { today: todayInKorea(), ...context }).map(
     ({ text, rejectCategory, blocksRun }) => {
-      const isBlocking = blocksRun && step === '청구등록'
+      const isBlocking = blocksRun === true && step === '청구등록'
       const level = isBlocking ? 'error' : 'warning'
       return { level, field: rejectCategory ?? '청구정보', message: text, isBlocking }
     },
@@ -80,9 +80,9 @@ export function whyBlocked(...about: Parameters<typeof findIssues>): string | un
 export const isBlocked = (issues: readonly AutomationIssue[]): boolean =>
   issues.some(({ isBlocking }) => isBlocking)
 
-/** These two fields belong to the order, not to the claim. */
+/** These two fields belong to the order, not to the claim. A blocked claim can still be sent from its order. */
 export const needsOrderEdit = (issues: readonly AutomationIssue[]): boolean =>
-  issues.some(({ field }) => field === '환자명' || field === '주민등록번호')
+  isBlocked(issues) || issues.some(({ field }) => field === '환자명' || field === '주민등록번호')
 
 export function getPatientInfo({ infoLabel, receiptType, homeCount, mobileCount }: CheckedPatient): string {
   if (infoLabel) return infoLabel

@@ -42,7 +42,9 @@ export interface ClaimFinding {
   text: string
   rejectCategory: RejectCategory | null
   /** A run doesn't register the claim. From its order it can be sent after a question. */
-  blocksRun: boolean
+  blocksRun?: true
+  /** Goods or a device of the order have no claim. That matters even if all claims are complete. */
+  isUnclaimed?: true
 }
 /** What is known of the claim's order. */
 export interface ClaimValidationContext {
@@ -62,7 +64,11 @@ export interface ClaimValidationContext {
   /** Data that could not be read, such as "주문서". */
   unread?: readonly string[]
 }
-export type Report = (text: string, category?: RejectCategory | null, blocksRun?: boolean) => void
+export type Report = (
+  text: string,
+  category?: RejectCategory | null,
+  more?: Pick<ClaimFinding, 'blocksRun' | 'isUnclaimed'>,
+) => void
 
 const others = <Claim extends AnyClaim>(claim: Claim, { claimHistory = [] }: ClaimValidationContext) =>
   (claimHistory as readonly (Claim | null)[]).filter(
@@ -114,7 +120,7 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
     if (isAfter(to, end))
       report(`${label} 사용 종료일(${dayPart(to)})이 처방기간 종료(${dayPart(end)})를 넘습니다`, '기간오류')
   }
-  for (const text of findUseAfterReturn(claim, returnedOn)) report(text, '기간오류', true)
+  for (const text of findUseAfterReturn(claim, returnedOn)) report(text, '기간오류', { blocksRun: true })
   checkNotAfterToday('처방전 발행일', claim.oxygen_date, today, report)
   for (const { side, label } of sides)
     checkNotAfterToday(`${label} 사용 시작일`, claim[`${side}_start_date`], today, report)
@@ -230,8 +236,8 @@ export function checkClaimConsistency(
 ): ClaimFinding[] {
   if (!claim) return []
   const findings = new Map<string, ClaimFinding>()
-  const report: Report = (text, category = null, blocksRun = false) => {
-    if (!findings.has(text)) findings.set(text, { text, rejectCategory: category, blocksRun })
+  const report: Report = (text, category = null, more = {}) => {
+    if (!findings.has(text)) findings.set(text, { text, rejectCategory: category, ...more })
   }
   checkOrder(kind, claim, context, report)
   checkResidentBirthDate(claim.number, report)

@@ -71,7 +71,9 @@ function checkDevices(
   for (const { line, side } of devices) {
     if (!line || !unclaimed.includes(line)) continue
     const number = line.units.map(({ barcode }) => barcode.trim()).find(Boolean) ?? line.item.name
-    report(`${side ? `${KIND_OF[side]} ` : ''}산소발생기(${number})를 청구하는 이력이 없습니다`)
+    report(`${side ? `${KIND_OF[side]} ` : ''}산소발생기(${number})를 청구하는 이력이 없습니다`, null, {
+      isUnclaimed: true,
+    })
   }
 }
 
@@ -81,7 +83,7 @@ function checkSupplies(claims: readonly ClaimScope[], lines: readonly OrderLine[
   for (const kind of kinds) {
     const own = claimedLines('diabetes', kind, lines).flatMap(({ line }) => line ?? [])
     if (own.length && !claims.some((claim) => isSensorClaim(claim) === isSensorClaim(kind)))
-      report(`${suppliesOf(kind)} 청구가 없습니다: ${describeLines(own)}`)
+      report(`${suppliesOf(kind)} 청구가 없습니다: ${describeLines(own)}`, null, { isUnclaimed: true })
   }
   const others = unclaimedLines('diabetes', kinds, lines)
   if (others.length) report(`청구하지 않는 품목: ${describeLines(others)}`)
@@ -106,7 +108,7 @@ export function checkOrder(
 ): void {
   const { order, lines, claimHistory = [], suspensions = [], returnedGoods = [], unread = [] } = context
   if (unread.length) report(`${unread.join('·')} 정보를 읽지 못해 확인하지 못했습니다`)
-  if (order?.is_canceled) report('취소된 주문서입니다', null, true)
+  if (order?.is_canceled) report('취소된 주문서입니다', null, { blocksRun: true })
   if (kind === 'oxygen') checkSuspensions(claim as OxygenClaim, suspensions, report)
   if (!lines) return
   const claims = [claim, ...claimHistory] as readonly ClaimScope[]

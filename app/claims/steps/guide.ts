@@ -59,9 +59,18 @@ const SENT: Record<SentState, ClaimGuide> = {
 const more = (count: number, unit = '건') => (count > 0 ? ` 외 ${count}${unit}` : '')
 const plain = (text: string): GuideLine => ({ text, warn: false })
 
+/** The insurer has the order's claims, but goods or devices without a claim remain. */
+function withUnclaimed(guide: ClaimGuide, unclaimed: readonly ClaimFinding[]): ClaimGuide {
+  if (!unclaimed.length) return guide
+  const lines = [...guide.lines, ...unclaimed.map(({ text }) => ({ text, warn: true }))]
+  return { ...guide, tone: 'warn', lines, badge: `확인 필요 ${unclaimed.length}건` }
+}
+
 /** The next step, with warnings about missing and inconsistent data. */
 export function claimGuide(facts: GuideFacts): ClaimGuide {
-  const { steps, state, isRunning, rejects, documents, missingFields, findings } = facts
+  const { steps, state, isRunning, rejects, documents, missingFields } = facts
+  const unclaimed = facts.findings.filter(({ isUnclaimed }) => isUnclaimed)
+  const findings = facts.findings.filter(({ isUnclaimed }) => !isUnclaimed)
   const step = currentStep(steps)
   if (isRunning) {
     return {
@@ -73,10 +82,12 @@ export function claimGuide(facts: GuideFacts): ClaimGuide {
   }
   if (!step) {
     const title = state.count ? `${state.count}차 청구 완료` : '청구 완료'
-    return { tone: 'done', title, lines: [plain('모든 단계가 끝났습니다.')], badge: '완료' }
+    const lines = [plain('모든 단계가 끝났습니다.')]
+    return withUnclaimed({ tone: 'done', title, lines, badge: '완료' }, unclaimed)
   }
 
-  if (facts.sent) return SENT[facts.sent]
+  if (facts.sent)
+    return facts.sent === 'accepted' ? withUnclaimed(SENT.accepted, unclaimed) : SENT[facts.sent]
 
   const lines = [plain(step.hint)]
   let count = 0
@@ -112,6 +123,7 @@ export function claimGuide(facts: GuideFacts): ClaimGuide {
     const shown = missingFields.slice(0, 3).join(', ') + more(missingFields.length - 3)
     warn(`비어 있는 청구 정보 ${missingFields.length}건 · ${shown}`, missingFields.length)
   }
+  for (const { text } of unclaimed) warn(text, 1)
   const rejected = new Set(rejects.map(({ category }) => category).filter(Boolean))
   if (findings.length) {
     const again = findings.find(({ rejectCategory }) => rejectCategory && rejected.has(rejectCategory))

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ClaimFinding } from '../checks/consistency'
 import { claimGuide, type GuideFacts } from './guide'
 import { claimSteps, flowOf, nextStage, storedStage, type ClaimFlow } from './steps'
 
@@ -44,11 +45,12 @@ const facts = (stage: string | null, more: Partial<GuideFacts> = {}): GuideFacts
   findings: [],
   ...more,
 })
-const finding = (text: string, rejectCategory: '기간오류' | null = null) => ({
-  text,
-  rejectCategory,
-  blocksRun: false,
-})
+const UNCLAIMED: ClaimFinding = {
+  text: '연속혈당전극 청구가 없습니다: 리브레 2개',
+  rejectCategory: null,
+  isUnclaimed: true,
+}
+const finding = (text: string, rejectCategory: '기간오류' | null = null) => ({ text, rejectCategory })
 
 test.each<[string, GuideFacts, string, string | null, string[]]>([
   [
@@ -79,16 +81,17 @@ test.each<[string, GuideFacts, string, string | null, string[]]>([
         { name: '위임장', selected: true },
       ],
       missingFields: ['성명', '상병코드', '접수구분', '주민등록번호'],
-      findings: [finding('산소번호'), finding('늦습니다', '기간오류')],
+      findings: [finding('산소번호'), UNCLAIMED, finding('늦습니다', '기간오류')],
     }),
     '청구 등록 차례입니다',
-    '확인 필요 8건',
+    '확인 필요 9건',
     [
       '공단에 제출할 서류를 체크한 뒤 진행하세요.',
       '지난 반려(기간오류) 외 1건: 사유 미기록 — 보완 후 진행하세요.',
       '지난 반려와 같은 유형 — 값이 어긋난 항목 2건 · 늦습니다 외 1건',
       '첨부 예정 3건 · 처방전, 계약서 외 1건',
       '비어 있는 청구 정보 4건 · 성명, 상병코드, 접수구분 외 1건',
+      UNCLAIMED.text,
     ],
   ],
   [
@@ -104,6 +107,13 @@ test.each<[string, GuideFacts, string, string | null, string[]]>([
     '접수 여부를 확인하세요',
     '확인 필요',
     ['접수 여부 모름 — 공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'],
+  ],
+  [
+    'goods without a claim remain',
+    facts('청구완료', { findings: [finding('산소번호'), UNCLAIMED] }),
+    '5차 청구 완료',
+    '확인 필요 1건',
+    ['모든 단계가 끝났습니다.', UNCLAIMED.text],
   ],
   ['all steps are done', facts('청구완료'), '5차 청구 완료', '완료', ['모든 단계가 끝났습니다.']],
 ])('the guide when %s', (_, known, title, badge, lines) => {
