@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest'
+import { readValues } from '../app/core/http/read-values'
 import { startProgram } from './start-program'
 
 const patient = { name: '윤해솔', number: '530315-2000007', phone: '010-1234-5678' }
 
-/** One patient, from the first call to the return of the device. */
+/**
+ * One patient, from the first call to the return of the device. The server writes its answers in all the forms of a relational
+ * database; for a single one: `CORVANTA_ANSWERS=noLists npm test e2e/month.test.ts`.
+ */
 const { program, page, button, dialog, field, row } = await startProgram({
+  env: { CORVANTA_ANSWERS: process.env.CORVANTA_ANSWERS ?? 'nullLists,swapped,padded' },
   prepare: ({ ask }) =>
     ask('POST /bulkRegisterOxygen', {
       products: [{ productNumber: 'OXY-1', productName: '숨결 산소발생기', oxygenType: '가정용' }],
@@ -113,7 +118,7 @@ test('the patient pays by direct debit', async () => {
   await button('출금 관리').click()
   const withdrawals = dialog('CMS 출금 관리')
   await withdrawals.getByLabel(/^회원 선택/).selectOption({ label: '윤해솔 (L0001)' })
-  const { data: bank } = await program.ask('GET /thebill/getScheduleInfo')
+  const { data: bank } = readValues(await program.ask('GET /thebill/getScheduleInfo'))
   await withdrawals
     .getByLabel(/^출금일/)
     .first()
@@ -157,9 +162,9 @@ test('the device is inspected and returned; lists, stock and statistics are cons
   await care('회수제품점검').getByRole('row').filter({ hasText: 'OXY-1' }).getByText('미점검').waitFor()
   expect(await care('고객명단').getByRole('row').filter({ hasText: patient.name }).count()).toBe(0)
 
-  const { product } = await program.ask('POST /searchProductByBarcode', { barcode: 'OXY-1' })
+  const { product } = readValues(await program.ask('POST /searchProductByBarcode', { barcode: 'OXY-1' }))
   expect(product.quantity).toBe(1)
-  const { data } = await program.ask('GET /statistics/dashboard')
+  const { data } = readValues(await program.ask('GET /statistics/dashboard'))
   expect(data.kpi).toMatchObject({ todayRevenue: 120_000, todayOrders: 1, todayClaims: 1, activeRentals: 0 })
   expect(data.topProducts).toMatchObject([{ product_name: '숨결 산소발생기', total_quantity: 1 }])
 })

@@ -1,6 +1,7 @@
 // Runs the mock server as a separate process. Sends its URL to the parent process, and ends with it.
 import { Worker } from 'node:worker_threads'
 import { startServer } from '../server'
+import type { AnswerForm } from '../server/engine'
 
 let close = async () => {}
 process.on('disconnect', () => {
@@ -17,7 +18,8 @@ new Worker(watch, { eval: true }).unref()
 const [port, dataDir] = process.argv.slice(2)
 /** Demo records for a new data folder. */
 const records = process.env.CORVANTA_RECORDS as Parameters<typeof startServer>[0]['records']
-const server = await startServer({ port: Number(port), dataDir, quiet: true, records })
+const answersAs = (process.env.CORVANTA_ANSWERS?.match(/\w+/g) ?? []) as AnswerForm[]
+const server = await startServer({ port: Number(port), dataDir, quiet: true, records, answersAs })
 close = () => server.close()
 if (process.connected) process.send?.(server.url)
 else process.exit(0)

@@ -110,27 +110,25 @@ interface MemberContact {
 export interface TrendEntry {
   month?: number
   period_label?: string
-  total_amount?: number | string
-  total_count?: number | string
+  total_amount?: number
+  total_count?: number
 }
 export interface RepeatCustomer {
   customer_name: string
-  total_order_count: number | string
+  total_order_count: number
 }
 const dashboard = {
-  kpi: record<
-    Partial<Record<'todayRevenue' | 'todayOrders' | 'todayClaims' | 'activeRentals', number | string>>
-  >(),
+  kpi: record<Partial<Record<'todayRevenue' | 'todayOrders' | 'todayClaims' | 'activeRentals', number>>>(),
   revenueTrend: list<TrendEntry>(),
-  topProducts: list<{ product_name: string; total_quantity: number | string }>(),
+  topProducts: list<{ product_name: string; total_quantity: number }>(),
   collectionStatus: list<{
     month: number
-    billed_amount: number | string
-    collected_amount: number | string
+    billed_amount: number
+    collected_amount: number
   }>(),
   repeatCustomers: list<RepeatCustomer>(),
-  categoryRevenue: list<{ category: string; total_amount: number | string }>(),
-  topCompanies: list<{ company_name: string; total_amount: number | string }>(),
+  categoryRevenue: list<{ category: string; total_amount: number }>(),
+  topCompanies: list<{ company_name: string; total_amount: number }>(),
 }
 export type StatisticsDashboard = typeof dashboard
 export type RevenuePeriod = 'daily' | 'weekly' | 'monthly' | 'yearly'

@@ -223,7 +223,7 @@ export const eDocumentPaths = {
     Account & { taxInvoiceData: TaxInvoiceData }
   >().returns(required<RelayReply>()),
   'GET /popbill/taxinvoice/getDetailInfo': accepts<Key>().returns(required<RelayReply>()),
-  'POST /popbill/taxinvoice/getInfos': accepts<Keys>().returns(required<RelayList>()),
+  'POST /popbill/taxinvoice/getInfos': accepts<Keys>().returns(optional<RelayList>()),
   'POST /popbill/taxinvoice/sendToNTS': accepts<Key & { memo: string }>(),
   'POST /popbill/taxinvoice/cancelIssue': accepts<Key & { memo: string }>(),
   'GET /popbill/taxinvoice/getPopUpURL': accepts<Key>().returns(page),
@@ -249,7 +249,7 @@ export const eDocumentPaths = {
     Account & { cashReceiptData: CashReceiptData }
   >().returns(required<RelayReply>()),
   'GET /popbill/cashbill/getDetailInfo': accepts<Key>().returns(required<RelayReply>()),
-  'POST /popbill/cashbill/getInfos': accepts<Keys>().returns(required<RelayList>()),
+  'POST /popbill/cashbill/getInfos': accepts<Keys>().returns(optional<RelayList>()),
   'POST /popbill/cashbill/cancelIssue': accepts<Account & { revokeData: CashReceiptRevokeData }>(),
   'GET /popbill/cashbill/getPopUpURL': accepts<Key>().returns(page),
   'GET /popbill/cashbill/getPrintURL': accepts<Key>().returns(page),
@@ -264,7 +264,7 @@ export const eDocumentPaths = {
   'POST /popbill/statement/registIssueStatement': accepts<
     Account & { statementData: StatementData }
   >().returns(required<RelayReply>()),
-  'POST /popbill/statement/getInfos': accepts<Keys & { itemCode: string }>().returns(required<RelayList>()),
+  'POST /popbill/statement/getInfos': accepts<Keys & { itemCode: string }>().returns(optional<RelayList>()),
   'GET /popbill/statement/getPopUpURL': accepts<Key & { itemCode: string }>().returns(page),
   'POST /popbill/statement/getMassPrintURL': accepts<Keys & { itemCode: string }>().returns(page),
   'GET /popbill/statement/getURL': accepts<Box>().returns(page),

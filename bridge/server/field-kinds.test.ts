@@ -7,7 +7,7 @@ type Kind = 'number' | 'flag' | 'text'
 const NUMBERS = ['id', 'status', 'company_key']
 
 /** The kind of each field in the declared responses, unless paths declare it differently. */
-function kindsOfFields(): Record<Kind, string[]> {
+function kindsOfFields(): Record<Kind | 'list', string[]> {
   const index = join(import.meta.dirname, 'index.ts')
   const program = ts.createProgram([index], {
     strict: true,
@@ -26,6 +26,8 @@ function kindsOfFields(): Record<Kind, string[]> {
       (kind) => !(type.flags & ts.TypeFlags.Any) && checker.isTypeAssignableTo(type, primitives[kind]),
     )
   const found = new Map<string, Kind[]>()
+  /** Names, and whether they are lists wherever they occur. */
+  const lists = new Map<string, boolean>()
   const seen = new Set<ts.Type>()
 
   function visit(type: ts.Type): void {
@@ -39,10 +41,15 @@ function kindsOfFields(): Record<Kind, string[]> {
     for (const field of type.getProperties()) {
       const value = checker.getTypeOfSymbol(field)
       visit(value)
-      const parts = (value.isUnion() ? value.types : [value]).flatMap((part) =>
+      const parts = (checker.getNonNullableType(value) as ts.UnionType).types ?? [
+        checker.getNonNullableType(value),
+      ]
+      const isList = parts.every((part) => checker.isArrayType(part))
+      lists.set(field.name, isList && lists.get(field.name) !== false)
+      const values = parts.flatMap((part) =>
         checker.isArrayType(part) ? checker.getTypeArguments(part as ts.TypeReference) : part,
       )
-      const kinds = [...new Set(parts.flatMap(kindsOf))]
+      const kinds = [...new Set(values.flatMap(kindsOf))]
       // A field that is an object elsewhere is none of the three there.
       const others = found.get(field.name) ?? kinds
       if (kinds.length)
@@ -62,7 +69,8 @@ function kindsOfFields(): Record<Kind, string[]> {
   found.delete('success')
   const named = (kind: Kind) =>
     [...found].flatMap(([name, kinds]) => (kinds.length === 1 && kinds[0] === kind ? name : [])).sort()
-  return { number: named('number'), flag: named('flag'), text: named('text') }
+  const list = [...lists].flatMap(([name, isList]) => (isList ? name : [])).sort()
+  return { number: named('number'), flag: named('flag'), text: named('text'), list }
 }
 
 test('the table of kinds agrees with the declared responses', async () => {

@@ -1,32 +1,33 @@
 /** Written by `npx vitest run -u --project unit bridge/server/field-kinds.test.ts`. */
 export const FIELD_KINDS = {
   number: `
-    _orderId _oxygenDataId adjustCount affectedRows after alarm_working all_quantity amount applied as_id
-    as_order_id as_status auto_send available b_product_id basic_cnt before bloodSugarCount blood_count buyprice
-    canceled canceledAmount catalogShopPrice category1Id category2Id claimId client_id commentId comment_count
-    company_key companykey count currentPage current_page cutoffHour days deadlineHour deliveryStatus
-    delivery_method delivery_status delivery_time deviceAssigned deviceOverlaps deviceReassigned deviceUpdated
-    device_replaced diabetesDataId discount_cnt done edu_check_emergency edu_check_other edu_check_usage enabled
-    errors exclude_holiday failCount failed failedCount favorite_cnt folder_id gas_item1 gas_item2 gas_item3
-    gas_item4 gas_item5 gas_item6 gas_item7 general_cnt group_id hub_product_id id inCount insertId inserted
-    insulinInjectionCount insulin_count is_deleted is_partial is_returned itemCount keptOverlapClaimCount
-    keptPendingCombinedCount linked matched maxPageNum max_count medical_cnt missingSupplyPrice month monthAmount
-    narrowedClaimCount needsReview nhis_amount nhis_count noRegNumCount non_benefit_assistance_cnt
-    non_benefit_basic_cnt non_benefit_chasangwi_cnt non_benefit_diabetes_cnt non_benefit_general_cnt
-    non_benefit_medical_cnt non_benefit_oxygen_cnt non_severe_disability notFound notuse_cnt num orderId order_id
-    original_order_id other outCount oxy_num oxygenDataId oxygenNum oxygen_item1 oxygen_item2 oxygen_item3
-    oxygen_item4 oxygen_item5 parent_id pastRenterReturned patient_id paymentAmount paymentDays payment_days
-    pendingWithdrawals perf_check_alarm perf_check_cleaning perf_check_equipment piece_quantity pieces_per_box
-    presc_inst_same previous_same price price2 price3 processedRowsTruncated productInserted productStatus
-    product_id product_set_id quantity quantityChange recipientId recipientsExisting recipientsInserted
-    recipientsSkipped removedDuplicateClaimCount renewal_home renewal_mobile rentalStatus rental_id rental_status
-    rented rentprice replacement_count req_amt requested resultHour return_id return_order_id return_status
-    return_type row rowIndex rowsDuplicated rowsFailed rowsInserted rowsNoRegNum rowsProcessed rowsSkipped
-    rowsSucceeded rowsUpdated safety saved savedCount send_count send_hour send_minute severe_disability share
-    sheetNum shipping skipped status status_cnt stockCount stock_quantity successCount supplyprice temporary
-    todayAmount total totalAmount totalErrors totalItems totalOrders totalPages totalProducts totalRows totalSaved
-    totalTargets totalValue total_count total_page total_pages total_price total_quantity trashCount txState
-    updatedOrderIds use_cnt userNum visit_type wait weekAmount
+    _orderId _oxygenDataId activeRentals adjustCount affectedRows after alarm_working all_quantity amount applied
+    as_id as_order_id as_status auto_send available b_product_id basic_cnt before billed_amount bloodSugarCount
+    blood_count buyprice canceled canceledAmount catalogShopPrice category1Id category2Id claimId client_id
+    collected_amount commentId comment_count company_key companykey count currentPage current_page cutoffHour days
+    deadlineHour deliveryStatus delivery_method delivery_status delivery_time deviceAssigned deviceOverlaps
+    deviceReassigned deviceUpdated device_replaced diabetesDataId discount_cnt done edu_check_emergency
+    edu_check_other edu_check_usage enabled errors exclude_holiday failCount failed failedCount favorite_cnt
+    folder_id gas_item1 gas_item2 gas_item3 gas_item4 gas_item5 gas_item6 gas_item7 general_cnt group_id
+    hub_product_id id inCount insertId inserted insulinInjectionCount insulin_count is_deleted is_partial
+    is_returned itemCount keptOverlapClaimCount keptPendingCombinedCount linked matched maxPageNum max_count
+    medical_cnt missingSupplyPrice month monthAmount narrowedClaimCount needsReview nhis_amount nhis_count
+    noRegNumCount non_benefit_assistance_cnt non_benefit_basic_cnt non_benefit_chasangwi_cnt
+    non_benefit_diabetes_cnt non_benefit_general_cnt non_benefit_medical_cnt non_benefit_oxygen_cnt
+    non_severe_disability notFound notuse_cnt num orderId order_id original_order_id other outCount oxy_num
+    oxygenDataId oxygenNum oxygen_item1 oxygen_item2 oxygen_item3 oxygen_item4 oxygen_item5 parent_id
+    pastRenterReturned patient_id paymentAmount paymentDays payment_days pendingWithdrawals perf_check_alarm
+    perf_check_cleaning perf_check_equipment piece_quantity pieces_per_box presc_inst_same previous_same price
+    price2 price3 processedRowsTruncated productInserted productStatus product_id product_set_id quantity
+    quantityChange recipientId recipientsExisting recipientsInserted recipientsSkipped removedDuplicateClaimCount
+    renewal_home renewal_mobile rentalStatus rental_id rental_status rented rentprice replacement_count req_amt
+    requested resultHour return_id return_order_id return_status return_type row rowIndex rowsDuplicated
+    rowsFailed rowsInserted rowsNoRegNum rowsProcessed rowsSkipped rowsSucceeded rowsUpdated safety saved
+    savedCount send_count send_hour send_minute severe_disability share sheetNum shipping skipped status
+    status_cnt stockCount stock_quantity successCount supplyprice temporary todayAmount todayClaims todayOrders
+    todayRevenue total totalAmount totalErrors totalItems totalOrders totalPages totalProducts totalRows
+    totalSaved totalTargets totalValue total_amount total_count total_order_count total_page total_pages
+    total_price total_quantity trashCount txState updatedOrderIds use_cnt userNum visit_type wait weekAmount
 `,
   flag: `
     allCompleted beforeCutoff continuous_glucose deposit_done existing exists favorite hasAssistanceProduct
@@ -108,5 +109,16 @@ export const FIELD_KINDS = {
     thumbUrl thumbnail time title toName token transfer_reason txt type type_code type_name unified_category
     updated_at uploadDate url useStartDate use_start_date userId user_name user_phone vibration visit_cycle
     visit_date withdraw_date withdraw_day zipCode 가상계좌
+`,
+  list: `
+    activeOrders announcements approvals assistance b_productlist categories categoryRevenue collectionStatus
+    columns companies company_features contacts contentsList dates delegation detailList details deviceTypes
+    diabetes dimensions existingProducts failedResults failedRows failures fields files imageUrls images incoming
+    invalidRows itemNames items list logs mappedData matchedRows members nameMismatchRows nameOnlyRows newOrders
+    newRows notuse_list orders otherActiveOrders outgoing oxygen partialReturns pastRenterReview prescriptions
+    processedRows products reasons receiptNumList recipients rentals repeatCustomers result returnedClients
+    returnedNumbers revenueTrend rows set_items skipRows skippedOrders status_cnt stockWarnings subcategories
+    terminated topCompanies topProducts transactions uncertain unmatchedRows updateRows updatedOrderIds use_list
+    values variants visit_rows warnings
 `,
 }

@@ -13,7 +13,13 @@ test.each([
 ])('no path accepts %s as a response', (_, body) => expect(pathsWith('done', body)).toEqual([]))
 
 test('only a response that is a list may be null', () => {
-  expect(pathsWith('done', null)).toEqual(['GET /popbill/kakao/listATSTemplate'])
+  expect(pathsWith('done', null).toSorted()).toEqual([
+    'GET /getProductsFromNest',
+    'GET /popbill/kakao/listATSTemplate',
+    'POST /popbill/cashbill/getInfos',
+    'POST /popbill/statement/getInfos',
+    'POST /popbill/taxinvoice/getInfos',
+  ])
 })
 
 const claims = serverPaths['GET /oxygenClaimData/:orderId'] as ServerPath<unknown, unknown>

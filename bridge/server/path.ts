@@ -143,7 +143,8 @@ export function readReply(path: ServerPath<unknown, unknown>, status: number, bo
   const { reply: declared, options } = path
   // Paths without declared fields accept an empty response or "OK".
   if (declared === undefined && (status === 204 || body === 'OK')) return { outcome: 'done', reply: {} }
-  if (declared === 'list' && body === null) return { outcome: 'done', reply: [] }
+  if (body === null && (declared === 'list' || declared === 'optional'))
+    return { outcome: 'done', reply: withLists(declared, null) }
   if (typeof body !== 'object' || body === null) return { outcome: 'unclear', missing: ['record'] }
   let reply = body as Record<string, unknown>
   if (isRefusal(reply)) return { outcome: 'refused', said: reply }

@@ -264,7 +264,7 @@ export const stockPaths = {
   'GET /getNewProducts': accepts('companykey').returns({ data: list<ListedItem>() }),
   /** A plain list, or a list in `data` or `products`. */
   'GET /getProductsFromNest': accepts<{ search: string }>().returns(
-    required<InsuredItem[] | { data?: InsuredItem[]; products?: InsuredItem[] }>(),
+    optional<InsuredItem[] | { data?: InsuredItem[]; products?: InsuredItem[] }>(),
   ),
   'POST /getProducts': accepts<{
     /** 0: all rows. */

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import cors from '@fastify/cors'
 import multipart from '@fastify/multipart'
 import fastify, { type FastifyRequest } from 'fastify'
+import { writeAnswersAs, type AnswerForm } from './answer-forms'
 import { OPERATOR, refuse, Refusal, type Call, type Scope, type User } from './call'
 import { SqlFile } from './database'
 import { Files, fileTables, type Upload } from './files'
@@ -21,6 +22,8 @@ export interface ServeOptions {
   dataDir: string
   /** No log lines. */
   quiet?: boolean
+  /** For tests: writes all answers as other servers would. */
+  answersAs?: readonly AnswerForm[]
 }
 
 /** What the engine serves. */
@@ -87,6 +90,7 @@ export async function serve(definition: Definition, options: ServeOptions): Prom
     limits: { fileSize: limits.file * megabyte, fieldSize: limits.session * megabyte, files: 50 },
   })
   const next = overrideResponses(app)
+  writeAnswersAs(app, options.answersAs ?? [])
 
   const address = { origin: '' }
   const allFiles = new Files(folder, address, allRecords, definition.draw)

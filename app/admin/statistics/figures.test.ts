@@ -20,7 +20,7 @@ test('axes use no unit above 만; shares are whole percentages', () => {
 })
 
 test('the monthly trend has twelve months, others only periods with data', () => {
-  const entries = [{ month: 3, period_label: '3주', total_amount: '48000', total_count: 2 }]
+  const entries = [{ month: 3, period_label: '3주', total_amount: 48_000, total_count: 2 }]
   const year = trendChart(entries, 'monthly')
   expect([year.labels.length, year.series.map(({ values }) => values[2])]).toEqual([12, [48_000, 2]])
   expect(trendChart(entries, 'weekly')).toMatchObject({ labels: ['3주'], series: [{ values: [48_000] }, {}] })

@@ -1,7 +1,7 @@
 import type { RevenuePeriod, StatisticsDashboard, TrendEntry } from '@bridge/server'
 import { $format } from '@/core'
 
-/** The server may send amounts as text. */
+/** A missing amount is 0. */
 export const numberOf = (value: unknown): number => Number(value) || 0
 
 /** "1.3억", "1,235만원", "9,999원" */

@@ -4,6 +4,7 @@ import { readValues } from './read-values'
 const misread = (text: string) => String.fromCharCode(...new TextEncoder().encode(text))
 
 test.each([
+  ['empty lists', { members: null, memo: null }, { members: [], memo: null }],
   [
     'numbers as texts',
     { num: '12', price: '1200.50', quantity: '-3' },

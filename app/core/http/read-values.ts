@@ -1,14 +1,11 @@
 import { FIELD_KINDS } from '@bridge/server/field-kinds'
 import { decodeText } from '../text/text-repair'
 
+const namesOf = (kind: keyof typeof FIELD_KINDS) => FIELD_KINDS[kind].trim().split(/\s+/)
 const kindOf = new Map(
-  Object.entries(FIELD_KINDS).flatMap(([kind, names]) =>
-    names
-      .trim()
-      .split(/\s+/)
-      .map((name) => [name, kind]),
-  ),
+  (['number', 'flag', 'text'] as const).flatMap((kind) => namesOf(kind).map((name) => [name, kind])),
 )
+const LISTS = new Set(namesOf('list'))
 
 /** Only if no character is lost: "007" and card numbers stay texts. */
 function numberIn(text: string): number | string {
@@ -56,8 +53,9 @@ export function readValues<T>(value: T, kind?: string): T {
   const fields = value as Record<string, unknown>
   let read: Record<string, unknown> | undefined
   for (const name in fields) {
-    const right = readValues(fields[name], kindOf.get(name))
-    if (right !== fields[name]) (read ??= { ...fields })[name] = right
+    const value = fields[name]
+    const right = value === null && LISTS.has(name) ? [] : readValues(value, kindOf.get(name))
+    if (right !== value) (read ??= { ...fields })[name] = right
   }
   return (read ?? value) as T
 }

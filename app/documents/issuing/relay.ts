@@ -79,7 +79,8 @@ const OWN_FIELDS = [
 /** Some responses wrap the record in `data`. */
 const recordIn = (reply: RelayReply): RelayDocument | undefined =>
   [reply.data, reply].find((record) => record && hasAny(record, OWN_FIELDS)) ?? undefined
-const listIn = (reply: RelayList): RelayDocument[] => (Array.isArray(reply) ? reply : (reply.list ?? []))
+const listIn = (reply: RelayList | null | undefined): RelayDocument[] =>
+  Array.isArray(reply) ? reply : (reply?.list ?? [])
 
 export const keyOfRecord = (record: RelayDocument): string =>
   String(record.mgtKey || record.invoicerMgtKey || '')

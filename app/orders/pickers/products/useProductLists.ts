@@ -29,7 +29,7 @@ async function fetchOwnStock(search: string, request: ListRequest): Promise<List
 
 async function fetchInsured(search: string, request: ListRequest): Promise<InsuredItem[]> {
   const reply = await ask('GET /getProductsFromNest', { search }, request)
-  return Array.isArray(reply) ? reply : (reply.data ?? reply.products ?? [])
+  return Array.isArray(reply) ? reply : (reply?.data ?? reply?.products ?? [])
 }
 
 async function findStock(search: string, onlySets: boolean, request: ListRequest): Promise<StockRow[]> {
