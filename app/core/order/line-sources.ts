@@ -246,7 +246,8 @@ export function lineOfStored(sent: Sent): OrderLine {
         : { ...facts, from: 'insured', ...(sent.pname ? insuredNames(sent) : {}) }
 
   const line = lineOf(item, {
-    trade: tradeOf(sent.selected_target),
+    // Scanned lines of earlier versions have no trade of their own.
+    trade: tradeOf(sent.selected_target || sent.target),
     quantity: numberOf(sent.quantity) || 1,
     loosePieces: numberOf(sent.piece_quantity),
     option: textOf(sent.catalog_option ?? sent.option),
@@ -274,8 +275,7 @@ export const copyLines = (stored: unknown): OrderLine[] =>
 
 /** Reorders the item of a stored line at its prices, without the barcodes of the delivered pieces. */
 export function lineToOrderAgain(stored: Sent): OrderLine {
-  const selected_target = stored.selected_target || stored.target
-  const line = lineOfStored({ ...stored, selected_target, quantity: 1, piece_quantity: 0, options: null })
+  const line = lineOfStored({ ...stored, quantity: 1, piece_quantity: 0, options: null })
   return { ...line, num: null, cameWith: 'earlier order' }
 }
 
@@ -289,7 +289,6 @@ export function lineOfKept(kept: OrderLine | Sent): OrderLine {
     ...old,
     ...(unitprice === undefined ? {} : prices),
     name3: old.name3 || old.name2,
-    selected_target: old.selected_target || old.target,
     options,
   })
   if (line.quantity > MAX_QUANTITY) setQuantity(line, 1)
