@@ -32,9 +32,6 @@ export const historyOf = (rows: readonly OxygenClaim[], orderId: number): Histor
         }),
     }))
 
-export const newestFirst = (history: readonly HistoryEntry[]): HistoryEntry[] =>
-  [...history].sort((one, other) => other.createdOn.localeCompare(one.createdOn))
-
 /** "3차", or "3차 / 5차" for both devices. */
 export function countLabel({ receiptType, homeCount, mobileCount }: OxygenClaimForm): string {
   const [home, mobile] = [countOf(homeCount), countOf(mobileCount)]

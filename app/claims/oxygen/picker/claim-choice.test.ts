@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import { patientRow } from '../board/patient-row'
-import { offeredClaims, type ClaimOrder } from '../schedule/offered-claims'
+import { offeredClaims, sortClaims, type ClaimOrder } from '../schedule/offered-claims'
 import { daysWithData } from '../schedule/recent-claims'
 import { isPatientInFilterRange, useClaimChoice } from './claim-choice'
 
@@ -64,14 +64,31 @@ test('hidden claims keep their selection, but are not counted', () => {
   expect(ids()).toEqual([1, 2])
 })
 
-test('claims in progress at the insurer are not offered, and the others are sorted', () => {
+test('for each kind of device, the claim nearest to today can be continued, unless the insurer has it', () => {
+  const home = (home_end_date: string) => ({ receipt_type: '가정용', home_end_date, status: '청구완료' })
+  const portable = (mobile_end_date: string) => ({
+    receipt_type: '휴대용',
+    mobile_end_date,
+    status: '청구완료',
+  })
+  const rows = [
+    row(1, { order_id: 7, ...home('2024-02-29') }),
+    row(2, { order_id: 7, ...home('2024-03-31') }),
+    row(3, { order_id: 7, ...portable('2024-03-31') }),
+    row(4, { order_id: 8, ...home('2024-03-31') }),
+    row(5, { order_id: 8, ...portable('2024-03-31'), status: '청구등록' }),
+    row(6, { order_id: 9, status: '청구완료', end_date: '2024-03-31' }),
+  ]
+  expect(offeredClaims(rows, '2024-04-02').map(({ id }) => id)).toEqual([2, 3, 4, 6])
+})
+
+test('offered claims are sorted', () => {
   const rows = [
     row(4, { name: '나', status: '청구완료', home_start_date: '2024-03-01' }),
     row(2, { name: '가', status: '서류준비', home_start_date: '2024-05-01' }),
     row(3, { name: '나', status: '청구완료' }),
-    row(1, { name: '다', status: '청구등록' }),
   ]
-  const order = (key: ClaimOrder) => offeredClaims(rows, key).map(({ id }) => id)
+  const order = (key: ClaimOrder) => sortClaims(rows, key).map(({ id }) => id)
   expect([order('default'), order('asc'), order('desc'), order('latest'), order('claimDate')]).toEqual([
     [2, 3, 4],
     [2, 3, 4],

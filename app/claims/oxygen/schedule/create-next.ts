@@ -10,13 +10,13 @@ import {
   openScreen,
   todayInKorea,
 } from '@/core'
-import { groupBy } from '@/core/group-by'
 import { oneAtATime } from '../../board/bulk-work'
 import { askClaimPatient } from '../../patient'
 import type { OxygenPatientRow } from '../board/patient-row'
-import { candidatesOf, claimsToContinue, patientOrderKey, type MonthChoice } from '../board/picking'
+import { candidatesOf, patientOrderKey, type MonthChoice } from '../board/picking'
 import { describeExisting, describeNewType } from '../next-claim-texts'
 import { makeNextClaim, type ClaimSource, type NextClaimEnd } from './next-claims'
+import { offeredClaims } from './offered-claims'
 
 type Patient = ClaimSource & { name: string }
 
@@ -144,20 +144,15 @@ export async function openBulkNextClaimModal(
   month: MonthChoice,
   remove: (rows: OxygenPatientRow[]) => unknown,
 ): Promise<void> {
-  const open = rows.filter(({ status }) => status !== '청구정보저장')
-  const patients = candidatesOf(open, todayInKorea())
+  const offered = offeredClaims(rows, todayInKorea())
+  const patients = candidatesOf(offered, todayInKorea())
   if (!patients.length) {
     return $dialog.alert('info', '대상 환자 없음', '다음 청구 이력을 생성할 환자가 없습니다.')
   }
   const chosen = await openScreen('next-claims', { patients, month })
-  if (chosen?.action === 'create') {
-    const claims = groupBy(open, patientOrderKey)
-    const sourcesOf = (row: OxygenPatientRow) =>
-      claimsToContinue(claims.get(patientOrderKey(row)) ?? [], todayInKorea())
-    await createNextClaims(chosen.rows, {
-      othersOf: (row) => sourcesOf(row).filter(({ id }) => id !== row.id),
-    })
-  }
+  const othersOf = (row: OxygenPatientRow) =>
+    offered.filter((other) => other.id !== row.id && patientOrderKey(other) === patientOrderKey(row))
+  if (chosen?.action === 'create') await createNextClaims(chosen.rows, { othersOf })
   if (chosen?.action === 'delete') await remove(chosen.rows)
 }
 

@@ -1,5 +1,17 @@
+import { groupBy } from '@/core/group-by'
 import type { OxygenPatientRow } from '../board/patient-row'
+import { claimsToContinue, closestTo, patientOrderKey } from '../board/picking'
 import { PORTAL_STAGES } from '../stages'
+
+/** The claims that can be continued: one of each order, or one for each kind of device. Those at the insurer get no next cycle yet. */
+export function offeredClaims(rows: readonly OxygenPatientRow[], today: string): OxygenPatientRow[] {
+  const complete = rows.filter(({ status }) => status !== '청구정보저장')
+  const sources = [...groupBy(complete, patientOrderKey).values()].flatMap((claims) => {
+    const ofDevices = claimsToContinue(claims, today)
+    return ofDevices.length ? ofDevices : closestTo(today)(claims)
+  })
+  return sources.filter(({ status }) => !PORTAL_STAGES.includes(status))
+}
 
 export const CLAIM_ORDERS = [
   { value: 'default', label: '기본순' },
@@ -28,6 +40,5 @@ const orders: Record<ClaimOrder, Order> = {
   },
 }
 
-/** Claims at the insurer get no next cycle yet. */
-export const offeredClaims = (rows: readonly OxygenPatientRow[], order: ClaimOrder): OxygenPatientRow[] =>
-  rows.filter(({ status }) => !PORTAL_STAGES.includes(status)).sort(orders[order])
+export const sortClaims = (rows: readonly OxygenPatientRow[], order: ClaimOrder): OxygenPatientRow[] =>
+  rows.toSorted(orders[order])
