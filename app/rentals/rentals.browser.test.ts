@@ -51,9 +51,16 @@ test('rentals are extended together and singly, stopped, and taken back', async 
   await row('김하늘').getByText(extended).waitFor()
 
   await row('김하늘').click()
+  const payment = dialog('대여 연장 결제')
+  await press('결제 입력')
+  await payment.getByLabel('결제 수단 선택').selectOption('현금')
+  await payment.getByLabel('결제 금액').fill('30000')
+  await press('결제하기')
+  await page.locator('.PaymentList li', { hasText: '2회차' }).getByText('30,000원').waitFor()
+  expect(stored('김하늘').rental_end).toBe(extended)
+
   await page.getByPlaceholder('일수').fill('10')
   await press('대여 종료일 연장')
-  const payment = dialog('대여 연장 결제')
   await payment.getByLabel('결제 수단 선택').selectOption('카드')
   await payment.getByLabel('결제 금액').fill('-40000')
   await press('결제하기')

@@ -24,12 +24,14 @@ test('revenue and payments agree on every chart, also after extensions and cance
     const extension = { type: '연장', paymentAmount: 30_000, paymentStatus, date: new Date().toISOString() }
     await ask('POST /saveRentalHistory', { orderId: rented, ...extension })
   }
-  // An extension by virtual account, the account that was sent for it, and the first month's rent.
+  // An extension by virtual account, the account that was sent for it, the first month's rent, and an extension that was paid later.
   const account = { type: '연장', paymentType: '가상계좌', paymentAmount: 20_000, paymentStatus: '대기' }
   for (const entry of [
     { ...account, memo: '대여 종료일이 1개월(30일) 연장되어 2027-02-01로 변경되었습니다.' },
     { ...account, memo: '가상계좌 발송: 7901 (농협) #1', paymentStatus: '납부' },
     { type: '결제', paymentType: '현금', paymentAmount: 7_000, paymentStatus: '납부' },
+    { type: '연장', date: '2027-01-01 10:00:00' },
+    { type: '결제', paymentAmount: 8_000, paymentStatus: '납부', date: '2027-01-01T01:00:00.000Z' },
   ])
     await ask('POST /saveRentalHistory', { orderId: rented, ...entry })
   const sendBack = async (original_order_id: number, product: Row) => {
@@ -51,10 +53,10 @@ test('revenue and payments agree on every chart, also after extensions and cance
   await ask('POST /cancelOrder', { orderId: cancelled })
 
   const { data } = await ask('GET /statistics/dashboard', { year: today.slice(0, 4) })
-  expect(data.kpi).toMatchObject({ todayRevenue: 215_000, todayOrders: 5 })
-  expect(data.revenueTrend).toMatchObject([{ total_amount: 215_000, total_count: 5 }])
-  expect(data.collectionStatus).toMatchObject([{ billed_amount: 215_000, collected_amount: 117_000 }])
-  expect(data.topCompanies).toEqual([{ company_name: '새솔의원', total_amount: 215_000 }])
+  expect(data.kpi).toMatchObject({ todayRevenue: 223_000, todayOrders: 5 })
+  expect(data.revenueTrend).toMatchObject([{ total_amount: 223_000, total_count: 5 }])
+  expect(data.collectionStatus).toMatchObject([{ billed_amount: 223_000, collected_amount: 125_000 }])
+  expect(data.topCompanies).toEqual([{ company_name: '새솔의원', total_amount: 223_000 }])
   expect(data.topProducts).toContainEqual({ product_name: '의자', total_quantity: 1 })
 })
 

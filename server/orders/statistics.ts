@@ -20,11 +20,19 @@ const extensionPaid = `(select max(extension.${isPaid}) from rental_history exte
     and extension.rest ->> '$.payment_type' = '가상계좌' and extension.payment_amount = entry.payment_amount
     and abs(julianday(extension.created_at) - julianday(entry.created_at)) <= 7)`
 
+/** A date of the server is Korean, one of the app is UTC. */
+const momentOf = (entry: string) =>
+  `strftime('%s', ${entry}.rest ->> '$.date', iif(${entry}.rest ->> '$.date' like '%Z', '+9 hours', '+0 hours'))`
+/** A payment with the date of an extension that had none. */
+const paysExtension = `exists (select 1 from rental_history extension
+  where extension.order_id = entry.order_id and extension.type = '연장' and extension.payment_amount is null
+    and ${momentOf('extension')} = ${momentOf('entry')})`
+
 /** Revenue of orders and extended rentals, and the payments for them. The first month's rent is part of the order. */
 const money = `select orderdate as day, centername, 1 as orders, total_amount as billed, 0 as collected
   from orders where ${valid}
   union all select substr(entry.created_at, 1, 10), centername, 0,
-    iif(type = '연장' and ${extensionPaid} is null, payment_amount, 0),
+    iif(iif(type = '연장', ${extensionPaid} is null, ${paysExtension}), payment_amount, 0),
     iif(${isPaid} and coalesce(${extensionPaid}, 0) = 0, payment_amount, 0)
   from rental_history entry join orders on orders.num = order_id where type in ('연장', '결제') and ${valid}
   union all select substr(coalesce(payment_date, payment.created_at), 1, 10), centername, 0, 0, payment_amount

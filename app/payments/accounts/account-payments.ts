@@ -41,12 +41,13 @@ export const orderAccountPayments = (payments: readonly OrderPayment[]): Account
 export const rentalAccountPayments = (entries: readonly RentalHistoryEntry[]): AccountPayment[] =>
   entries
     .filter(({ payment_type, payment_amount }) => payment_type === ACCOUNT && won(payment_amount))
-    .map(({ num, memo, payment_amount, date, created_at, payment_status }) => ({
+    .map(({ num, type, memo, payment_amount, date, created_at, payment_status }) => ({
       source: 'rental',
       id: num,
       memo: textOf(memo),
       amount: won(payment_amount),
-      day: dayOf(date || created_at),
+      // The payment of an earlier extension has the date of that extension.
+      day: dayOf((type === '결제' && created_at) || date || created_at),
       status: payment_status || '대기',
     }))
 

@@ -41,7 +41,7 @@ registerUnsaved({
   },
 })
 
-/** Without a response, each withdrawal takes most of a minute. */
+/** Without a response, each withdrawal takes two minutes. */
 const MAX_UNKNOWN_IN_A_ROW = 2
 
 /**

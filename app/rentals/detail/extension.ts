@@ -17,6 +17,10 @@ interface Extension {
 }
 export type Payment = Extension['payment']
 
+/** Money by virtual account or automatic transfer arrives later. */
+export const initialStatus = (paymentType: string): '대기' | '납부' =>
+  ['가상계좌', 'CMS'].includes(paymentType) ? '대기' : '납부'
+
 const silent = { silent: true }
 
 /** Stopped, collected and cancelled rentals are not extended: no rent is due for them. */

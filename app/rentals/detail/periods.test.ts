@@ -54,6 +54,15 @@ test.each<[string, RentalHistoryEntry[], string[], { start: string; end: string 
     ],
     ['3 2024-02-20 2024-03-01  ', '2 2024-02-10 2024-02-20 2 미납', '1 2024-01-01 2024-02-10 1 납부'],
   ],
+  [
+    'a payment with the date of an extension belongs to it, although it lies in the period before',
+    [
+      entry('연장', '2024-02-01 10:00:00'),
+      entry('연장', '2024-02-25 10:00:00'),
+      paid('2024-02-25T01:00:00.000Z'),
+    ],
+    ['3 2024-03-02 2024-04-01 2 납부', '2 2024-02-01 2024-03-02  ', '1 2024-01-01 2024-02-01  '],
+  ],
 ])('%s', (_, entries, expected, about) => expect(shown(entries, about)).toEqual(expected))
 
 test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRecord, string]>([

@@ -22,13 +22,16 @@ const midnight = (day: string) => Date.parse(`${day}T00:00:00+09:00`)
 const dayAt = (moment: number) => dayOf(new Date(moment).toISOString())
 
 /** Times without a zone are Korean. */
-function momentOf({ date, created_at }: RentalHistoryEntry): number {
+export function momentOf({ date, created_at }: RentalHistoryEntry): number {
   const text = String(date || created_at || '')
     .trim()
     .replace(' ', 'T')
   const time = text.length === 10 ? `${text}T00:00:00` : text
   return Date.parse(/(Z|[+-]\d\d:?\d\d)$/i.test(time) ? time : `${time}+09:00`)
 }
+
+/** The server may store no milliseconds. */
+const secondOf = (entry: RentalHistoryEntry) => Math.floor(momentOf(entry) / 1000)
 
 const DEFAULT_DAYS = 30
 /** Days of an extension: from the text of the program itself, else the first number of days in the memo. */
@@ -40,9 +43,12 @@ export function extendedDays(memo: string | null | undefined): number {
 export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
   Math.trunc(Number(payment_amount)) || 0
 
+const isPaidWith = ({ payment_type, payment_amount }: RentalHistoryEntry) =>
+  Boolean(payment_type && payment_amount)
+
 /**
- * The periods of a rental, newest first. Every extension opens one. A payment belongs to one period only: the one in which it was
- * made, else the nearest within a week.
+ * The periods of a rental, newest first. Every extension opens one. A payment belongs to one period only: that of an extension with
+ * the same date, else the one in which it was made, else the nearest within a week.
  */
 export function rentalPeriods(
   entries: readonly RentalHistoryEntry[],
@@ -54,6 +60,12 @@ export function rentalPeriods(
     entries.filter((entry) => entry.type === type).sort((one, other) => momentOf(one) - momentOf(other))
   const extensions = ofType('연장')
   const free = new Set(ofType('결제'))
+  /** Payments that were added to an extension. */
+  const added = new Map<RentalHistoryEntry, RentalHistoryEntry>()
+  for (const extension of extensions.filter((entry) => !isPaidWith(entry))) {
+    const payment = [...free].find((entry) => secondOf(entry) === secondOf(extension))
+    if (payment && free.delete(payment)) added.set(extension, payment)
+  }
   const accounts = new Map(
     [...matchAccounts(rentalAccountPayments(entries), customer)].map(([{ id }, row]) => [id, row]),
   )
@@ -93,12 +105,13 @@ export function rentalPeriods(
     const near = [...free]
       .filter((entry) => distance(entry) <= 7 * DAY_MS)
       .sort((one, other) => distance(one) - distance(other))
-    const isPaidWith = Boolean(extension.payment_type && extension.payment_amount)
     add({
       start: dayAt(start),
       end: dayAt(end),
       extension,
-      payment: isPaidWith ? extension : ([...free].find(isInside) ?? near[0] ?? null),
+      payment: isPaidWith(extension)
+        ? extension
+        : (added.get(extension) ?? [...free].find(isInside) ?? near[0] ?? null),
       memos: extension.memo?.trim() ? [extension] : [],
     })
   }

@@ -190,6 +190,30 @@ test.each([
   expect(html).toMatch(new RegExp(`${text}.*\\(${end}까지\\).*저장된 대여 종료일: <b>2026-03-02`))
 })
 
+test('a bulk extension takes a payment, which moves no date and is stored once', async () => {
+  const date = '2026-01-29 09:30:00'
+  entries.push({
+    num: 1,
+    type: '연장',
+    date,
+    memo: '대여 종료일이 1개월 연장되어 2026-01-31로 변경되었습니다.',
+  })
+  const [{ history }, colleague] = [await open(), await open()]
+  await history.pay(2)
+  expect(history.periods[0]).toMatchObject({
+    number: 2,
+    status: '납부',
+    payment: { type: '결제', date: '2026-01-29T00:30:00.000Z' },
+  })
+  await colleague.history.pay(2)
+  expect([entries.length, stored.rental_end, titles()]).toEqual([2, '2026-01-31', ['결제 오류']])
+
+  // A wrong payment is deleted without its extension.
+  await history.remove(2)
+  expect(vi.mocked($dialog.confirm).mock.lastCall![0].text).toContain('결제 현금 50,000원')
+  expect(vi.mocked($dialog.confirm).mock.lastCall![0].text).not.toContain('대여 종료일')
+})
+
 test('before an extension is deleted, the user reads which payment goes and which end stays', async () => {
   const { extension, history } = await open()
   pay(undefined, '카드', 70_000)

@@ -15,7 +15,14 @@ import {
 import { addDays, dayOf } from '@/core/text/days'
 import { fieldsOf, type StoredOrderState } from '@/orders/detail'
 import { nextEnd } from '../list/extend-rentals'
-import { extendedTo, extension, extensionError, extensionMemo, type Payment } from './extension'
+import {
+  extendedTo,
+  extension,
+  extensionError,
+  extensionMemo,
+  initialStatus,
+  type Payment,
+} from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
 import { amountOf, extendedDays } from './periods'
 import { rentalChange } from './rental-change'
@@ -23,8 +30,6 @@ import type { RentalHistory } from './useRentalHistory'
 
 const MONTH_DAYS = 30
 const MAX_DAYS = 3650
-/** Payment methods whose money arrives later. */
-const PAID_LATER = ['가상계좌', 'CMS']
 
 /** Extends a rental and records the payment. An unfinished extension is completed before the next one, also after a restart. */
 export function useExtension(order: StoredOrderState, history: RentalHistory) {
@@ -112,7 +117,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
           paymentType: type,
           paymentNumber: null,
           paymentAmount: amount,
-          paymentStatus: PAID_LATER.includes(type) ? '대기' : '납부',
+          paymentStatus: initialStatus(type),
           memo: extensionMemo(period, end),
           date: new Date().toISOString(),
         },

@@ -1,6 +1,6 @@
 import { computed, reactive, toRefs, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
-import { $dialog, $format, ask, showFailure } from '@/core'
+import { $dialog, $format, ask, RefusedPayload, showFailure } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { StoredOrderState } from '@/orders/detail'
 import {
@@ -10,7 +10,9 @@ import {
   usePaymentList,
   type AccountSentForOrder,
 } from '@/payments'
-import { amountOf, rentalPeriods, type RentalPeriod } from './periods'
+import { extendedTo, initialStatus } from './extension'
+import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
+import { amountOf, momentOf, rentalPeriods, type RentalPeriod } from './periods'
 
 /** The history of a rental, and its numbered periods. */
 export function useRentalHistory(order: StoredOrderState) {
@@ -37,6 +39,7 @@ export function useRentalHistory(order: StoredOrderState) {
     recordAccount,
     setStatus,
     remove,
+    pay,
   })
 
   // Every change of the order can add an entry.
@@ -59,6 +62,42 @@ export function useRentalHistory(order: StoredOrderState) {
     await accounts.identify(sent)
   }
 
+  /** Adds the payment of an extension without one, such as a bulk extension. Its date assigns it to that period. */
+  async function pay(number: number): Promise<void> {
+    const { extension, start, end } = periodOf(number) ?? {}
+    if (!extension) return
+    async function store({ type, amount }: PaidExtension): Promise<boolean> {
+      try {
+        await load()
+        // By a colleague.
+        if (state.periods.find((period) => period.extension?.num === extension!.num)?.payment)
+          throw new RefusedPayload('이 기간의 결제가 이미 저장되어 있습니다.')
+        const payment = {
+          orderId: order.id,
+          rentalId: order.stored.rental_id ?? null,
+          type: '결제',
+          paymentType: type,
+          paymentNumber: null,
+          paymentAmount: amount,
+          paymentStatus: initialStatus(type),
+          memo: '',
+          date: new Date(momentOf(extension!)).toISOString(),
+        }
+        await ask('POST /saveRentalHistory', payment, silent)
+        await load()
+        return true
+      } catch (error) {
+        await showFailure(error, '결제 오류', '결제를 저장하지 못했습니다.')
+        return false
+      }
+    }
+    await $dialog.form<PaidExtension>(
+      ExtensionPayment,
+      { period: $format.period(start, end), end: extendedTo(extension.memo) || end },
+      { title: '대여 연장 결제', ok: '결제하기', cancel: '취소', width: '500px', focus: 'first', store },
+    )
+  }
+
   const periodOf = (number: number) => state.periods.find((period) => period.number === number)
 
   async function setStatus(number: number, payment_status: string): Promise<boolean> {
@@ -74,10 +113,10 @@ export function useRentalHistory(order: StoredOrderState) {
     return true
   }
 
-  /** Deletes the extension that opened the period. For the first period, deletes its payment, else its newest memo. */
+  /** Deletes the period's payment, else its extension, else its newest memo. Left alone, a payment would move to another period. */
   async function remove(number: number): Promise<void> {
     const period = periodOf(number)
-    const entry = period?.extension ?? period?.payment ?? period?.memos[0]
+    const entry = period?.payment ?? period?.extension ?? period?.memos[0]
     if (!entry) return
     const { type, date, created_at, memo, num, payment_type } = entry
     const end = dayOf(order.stored.rental_end)

@@ -17,6 +17,8 @@ export interface PaymentEntry {
   choices: readonly string[]
   memos: readonly { key: number; text: string }[]
   canRemove: boolean
+  /** A payment can be added. */
+  canPay?: boolean
 }
 
 /** Each change returns false after a failure, which it has reported. */
@@ -25,6 +27,7 @@ export interface PaymentChanges {
   /** `before`: the memo before the user's edit. A virtual account may have been added to the stored memo since. */
   setMemo: (memo: number, text: string, before: string) => Promise<boolean>
   remove: (payment: number) => unknown
+  pay?: (payment: number) => unknown
 }
 
 export const PAYMENT_STATES = ['대기', '미납', '납부'] as const
