@@ -81,4 +81,5 @@ test('a rent from the order is marked and must be confirmed, and so must a futur
   await page.getByText('1건의 전자세금계산서가 발행되었습니다.').waitFor()
   const [{ content }] = records.list('journal', { kind: 'taxinvoice' }, { sort: 'id desc' })
   expect([content.totalAmount, content.writeDate < '2099']).toEqual(['135000', true])
+  expect(content.detailList[0].purchaseDT).toBe(content.writeDate)
 })

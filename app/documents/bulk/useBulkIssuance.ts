@@ -32,6 +32,7 @@ import {
   type BulkRow,
   type IssuedSlots,
 } from './bulk-rows'
+import { limitDates } from '../claim/invoice-lines'
 import { confirmWriteDates, issuedDocuments } from '../issuing'
 import { blankSettings } from './bulk-paper'
 import { clearCancelled } from './clear-cancelled'
@@ -258,7 +259,10 @@ async function confirmRun(rows: readonly BulkRow[], { kind, settings }: Run): Pr
   if (!(await confirmOwnRents(rows))) return false
   const day = kind === 'taxInvoice' ? await confirmWriteDates(rows.map(({ writeDate }) => writeDate)) : ''
   if (day === null) return false
-  if (day) for (const row of rows) if (row.writeDate > day) setDate(row, day)
+  for (const row of rows.filter(({ writeDate }) => day && writeDate > day)) {
+    setDate(row, day)
+    limitDates(row.lines, day)
+  }
   return hasPoints(kind, rows.length)
 }
 

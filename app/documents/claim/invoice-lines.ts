@@ -111,6 +111,11 @@ export function createInvoiceLines(facts: ClaimFacts, today: string): InvoiceLin
   })
 }
 
+/** For an invoice that is issued before the use has ended: its lines can't be later. */
+export function limitDates(lines: readonly InvoiceLine[], writeDate: string): void {
+  for (const line of lines) if (line.date > writeDate) line.date = writeDate
+}
+
 /** The last day of the claimed use, or the day of purchase. */
 export function writeDateOf(facts: ClaimFacts, today: string): string {
   const { claimType, receiptType, use, purchaseDate, orderDate, taxInvoiceDate } = facts

@@ -90,7 +90,8 @@ test('an invoice for a period that has not ended asks for its date', async () =>
   await press('오늘 날짜로 발행')
   await page.getByText('성공적으로').waitFor()
   await press('나중에 자동 전송')
-  expect(sent().at(-1)![1] < '2099').toBe(true)
+  const [{ content }] = records.list('journal', { kind: 'taxinvoice' }, { sort: 'id desc' })
+  expect([content.writeDate < '2099', content.detailList[0].purchaseDT]).toEqual([true, content.writeDate])
 })
 
 test('devices that a colleague has invoiced together meanwhile are not invoiced separately', async () => {

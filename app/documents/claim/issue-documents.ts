@@ -11,7 +11,7 @@ import {
   type Issued,
   type IssuedDocument,
 } from '../issuing'
-import { receiptItemName, type InvoiceLine } from './invoice-lines'
+import { limitDates, receiptItemName, type InvoiceLine } from './invoice-lines'
 import { createInvoicePaper, createReceiptPaper } from './invoice-paper'
 import InvoicePreview from './InvoicePreview.vue'
 import type { Issuance, Running } from './issuance'
@@ -150,7 +150,10 @@ async function sendInvoice(
   if (sumOf(lines).total <= 0) return warnNoAmount()
   const day = await confirmWriteDates([writeDateFor(state, lines, kind)])
   if (day === null) return false
-  if (day) Object.assign(state.invoice, { writeDate: day, isDated: true })
+  if (day) {
+    Object.assign(state.invoice, { writeDate: day, isDated: true })
+    limitDates(state.open, day)
+  }
   const name = `전자세금계산서(${kind ? KIND_OF[kind] : numberOf(slot)})`
   const paper = createInvoicePaper(state.invoice, lines, writeDateFor(state, lines, kind))
   const issued = await issueAndReport(
