@@ -4,6 +4,7 @@ import { globalObjectPlugin } from '@/core/page/plugin'
 import { createPageRouter, fetchPagesAhead } from '@/core/page/router'
 import { cleanPastedText } from '@/core/text/pasted-text'
 import { registerScreens } from '@/core/dialogs/screens'
+import { keepSessionAlive } from '@/core/session/refresh'
 import { followOtherWindows, restoreSession } from '@/core/session/session'
 import { preventStrayDrops } from '@/core/files/stray-drops'
 import { guardUnsaved } from '@/core/page/unsaved'
@@ -22,6 +23,7 @@ frameParts.floating.push({ load: () => import('@/claims/run/PendingClaims'), per
 frameParts.floating.push({ load: () => import('@/resume-jobs'), perUser: true })
 await restoreSession()
 followOtherWindows()
+keepSessionAlive()
 guardUnsaved()
 preventStrayDrops()
 cleanPastedText()

@@ -52,7 +52,7 @@ export const routes: RouteRecordRaw[] = [
   kept('/manage/system', 'ManageSystem', pages.ManageSystem),
   kept('/manage/partner', 'ManagePartnerOrder', pages.PartnerOrderPage),
   kept('/announcement', 'AnnouncementPage', pages.AnnouncementPage),
-  { path: '/intake', name: 'IntakePage', ...page(pages.IntakePage) },
+  kept('/intake', 'IntakePage', pages.IntakePage),
   { path: '/partner', redirect: '/partner/orders' },
   {
     path: '/partner/orders',

@@ -18,12 +18,9 @@ const periodOfYear = (year: string): Period => ({
   endDate: [`${year}-12-31`, todayInKorea()].sort()[0],
 })
 
-/** The last chosen period. */
-let last: Period | undefined
-
 const askDays = (title: string) => {
   const today = todayInKorea()
-  const period = last ?? { startDate: addDays(today, -30), endDate: today }
+  const period = { startDate: addDays(today, -30), endDate: today }
   return $dialog.form<Period>(PeriodForm, { period }, { title, ...buttons })
 }
 
@@ -40,11 +37,8 @@ async function askYear(): Promise<Period | null> {
 }
 
 /** Asks for the period of a look-up; null if cancelled. */
-export async function askPeriod(tab: ClaimTab): Promise<Period | null> {
-  const period = await (tab === 'prosthetic' ? askDays('보장구 청구내역 조회') : askYearOrDays())
-  if (period) last = period
-  return period
-}
+export const askPeriod = (tab: ClaimTab): Promise<Period | null> =>
+  tab === 'prosthetic' ? askDays('보장구 청구내역 조회') : askYearOrDays()
 
 async function askYearOrDays(): Promise<Period | null> {
   const way = await $dialog.choose({

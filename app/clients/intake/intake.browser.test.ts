@@ -32,6 +32,12 @@ test('a consultation creates a record and a client, and fills in an order', asyn
   expect(consultations()).toHaveLength(before + 1)
   expect(clients()).toMatchObject([{ digits: '6501012000001', customer_type: '산소', sub_type: '기초' }])
 
+  // Other pages don't end a consultation.
+  await page.getByRole('link', { name: '재고' }).first().click()
+  await page.waitForURL(/productlist/)
+  await page.goBack()
+  await page.getByRole('button', { name: '저장 완료 · 이력에 추가됨' }).waitFor()
+
   await press('신규 고객 응대 이동')
   await page.getByRole('button', { name: /오새롬.*미비 4/ }).click()
   await press('이전')
@@ -42,6 +48,8 @@ test('a consultation creates a record and a client, and fills in an order', asyn
   await fields.first().waitFor()
   const values = await fields.evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value))
   expect(values).toEqual(expect.arrayContaining(['오새롬', '650101-2000001']))
+  await page.goBack()
+  await page.getByRole('button', { name: '응대 시작' }).waitFor()
 })
 
 test('a client is found by telephone number; deleting a stored consultation does not open it', async () => {

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import type { IntakeRecord } from '@bridge/server'
 import { $dialog, $toast, ask, goTo, showFailure } from '@/core'
+import { shownPage } from '@/core/page/navigation'
 import {
   answersFrom,
   blankAnswers,
@@ -181,6 +182,7 @@ export function useIntake() {
   async function goToEstimate() {
     if (isSaving.value) return
     const leaving = consultation
+    const page = shownPage().name
     isSaving.value = true
     try {
       if (!(await saveClient())) return
@@ -189,7 +191,7 @@ export function useIntake() {
     } finally {
       if (leaving === consultation) isSaving.value = false
     }
-    if (leaving !== consultation) return
+    if (leaving !== consultation || shownPage().name !== page) return
     const { purchaseType, eligibility, assistiveProduct, diabetesProduct, newPatient } = answers
     const { phone, residentNumber, guardianPhone, zipCode, address, addressDetail } = newPatient
     const handoff = {
@@ -206,7 +208,8 @@ export function useIntake() {
       eligibility,
     }
     sessionStorage.setItem('intakeToOrder', JSON.stringify(handoff))
-    void goTo('/order')
+    await goTo('/order')
+    if (shownPage().name !== page) resetAll()
   }
 
   return reactive({

@@ -1,4 +1,28 @@
 import type { AutoCrawlStatus } from '@bridge/index'
+import { $globalState, companyKey, protectText, storedToken } from '@/core'
+
+export const PENDING_CRAWL = 'pendingAutoCrawling'
+
+/** Stores the request for the daily insurer queries, which the header starts. */
+export async function requestAutoCrawl(): Promise<void> {
+  try {
+    const { company_certificate_id: name, company_certificate_pw: password, company_features } = $globalState
+    const request =
+      name && password
+        ? {
+            certificateName: name,
+            cert_password: await protectText(password),
+            branchId: String(companyKey()),
+            companyKey: companyKey(),
+            token: await protectText(storedToken() ?? ''),
+            companyFeatures: company_features,
+          }
+        : { skipped: true, reason: '인증서 정보가 등록되지 않았습니다.' }
+    localStorage.setItem(PENDING_CRAWL, JSON.stringify({ ...request, timestamp: Date.now() }))
+  } catch (error) {
+    console.error('[AutoCrawling] 자동 크롤링 트리거 실패:', (error as Error).message)
+  }
+}
 
 /** Header notice about the insurer queries that run in the background after a sign-in. */
 export interface CrawlNotice {

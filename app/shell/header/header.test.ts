@@ -241,6 +241,40 @@ describe('the insurer queries after a sign-in', () => {
   })
 })
 
+describe('the insurer queries without a sign-in', () => {
+  const halfHour = () => vi.advanceTimersByTimeAsync(30 * 60_000)
+  beforeEach(async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+    // 23:50 in Korea.
+    vi.setSystemTime('2027-01-04T14:50:00Z')
+    await startSession('t', { ...kim, company_certificate_id: '하나', company_certificate_pw: 'secret' })
+    session.number = 1
+  })
+
+  test('start once on every day in Korea', async () => {
+    await showHeader()
+    expect(startAutoCrawling).not.toHaveBeenCalled()
+    localStorage.setItem('lastAutoCrawling', '2027-01-04')
+    await halfHour()
+    await halfHour()
+    expect(startAutoCrawling).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({
+        certificateName: '하나',
+        cert_password: 'secret',
+        companyKey: 7,
+        token: 't',
+      }),
+    )
+  })
+
+  test('do not start for guests', async () => {
+    localStorage.setItem('isSwitchedCompany', 'true')
+    await showHeader()
+    await halfHour()
+    expect(startAutoCrawling).not.toHaveBeenCalled()
+  })
+})
+
 describe('notices about expiring prescriptions', () => {
   const log = (num: number, status = 'success') => ({
     num,

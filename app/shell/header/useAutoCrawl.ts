@@ -1,15 +1,23 @@
 import type { AutoCrawlRequest } from '@bridge/index'
 import { onScopeDispose, ref } from 'vue'
-import { ask, desktop, revealText, todayInKorea } from '@/core'
-import { crawlFailed, crawlNotice, lastCrawls, type CrawlNotice } from './auto-crawl'
+import { $globalState, ask, desktop, isGuest, revealText, todayInKorea } from '@/core'
+import {
+  crawlFailed,
+  crawlNotice,
+  lastCrawls,
+  PENDING_CRAWL,
+  requestAutoCrawl,
+  type CrawlNotice,
+} from './auto-crawl'
 
 const LOG = '[AutoCrawling-Header]'
-const PENDING = 'pendingAutoCrawling'
 const PENDING_VALID_MS = 600_000
+const LAST_DAY = 'lastAutoCrawling'
+const CHECK_MS = 30 * 60_000
 
 type PendingCrawl = AutoCrawlRequest & { skipped?: boolean; reason?: string; timestamp: number }
 
-/** Starts the insurer queries requested at login and reports their progress. */
+/** Starts the insurer queries after a login, else once a day, and reports their progress. */
 export function useAutoCrawl() {
   const notice = ref<CrawlNotice | null>(null)
   let clearing: ReturnType<typeof setTimeout> | undefined
@@ -22,9 +30,10 @@ export function useAutoCrawl() {
 
   async function checkAndStartAutoCrawling(): Promise<void> {
     const host = desktop()
-    const parked = localStorage.getItem(PENDING)
+    const parked = localStorage.getItem(PENDING_CRAWL)
     if (!host?.startAutoCrawling || !parked) return
-    localStorage.removeItem(PENDING)
+    localStorage.removeItem(PENDING_CRAWL)
+    localStorage.setItem(LAST_DAY, todayInKorea())
     try {
       const request = JSON.parse(parked) as PendingCrawl
       if (Date.now() - request.timestamp > PENDING_VALID_MS) {
@@ -58,11 +67,20 @@ export function useAutoCrawl() {
     }
   }
 
+  async function startOnNewDay(): Promise<void> {
+    const { company_certificate_id: name, company_certificate_pw: password } = $globalState
+    if (isGuest() || !name || !password || localStorage.getItem(LAST_DAY) === todayInKorea()) return
+    await requestAutoCrawl()
+    await checkAndStartAutoCrawling()
+  }
+
   const host = desktop()
   if (host?.onAutoCrawlingResult) {
     const stop = host.onAutoCrawlingResult((event) => show(crawlNotice(event, notice.value)))
     onScopeDispose(stop)
     void checkAndStartAutoCrawling()
+    const clock = setInterval(startOnNewDay, CHECK_MS)
+    onScopeDispose(() => clearInterval(clock))
   }
   onScopeDispose(() => clearTimeout(clearing))
   return { notice }

@@ -8,10 +8,9 @@ import {
   issueTime,
   isTokenValid,
   isSuperadmin,
-  protectText,
   startSession,
-  type StoredUserInfo,
 } from '@/core'
+import { requestAutoCrawl } from '../header/auto-crawl'
 import { storeId } from './saved-id'
 
 /** Response to an accepted login, by password or through Kakao. */
@@ -33,7 +32,7 @@ export async function signIn(reply: LoginReply, saveId: boolean): Promise<'enter
   await startSession(token, user)
   // Sent again, since the host may still have been ending the old session.
   setTimeout(() => void $sendBranchId(company), 300)
-  await requestAutoCrawl(user, token)
+  await requestAutoCrawl()
   const replaced = '기존 세션이 로그아웃되고 새로 로그인되었습니다!'
   void $dialog.alert('success', '로그인 성공', reply.sessionReplaced ? replaced : '환영합니다!')
   // The router reports pages that fail to load.
@@ -65,26 +64,4 @@ async function refuse(missing: string, text: string): Promise<'refused'> {
   console.error(`❌ ${missing}를 찾을 수 없습니다`)
   await $dialog.alert('error', '로그인 실패', text)
   return 'refused'
-}
-
-/** Stores the request for the daily insurer queries, which the header starts after the first page is shown. */
-async function requestAutoCrawl(user: StoredUserInfo, token: string): Promise<void> {
-  try {
-    const { company_certificate_id: name, company_certificate_pw: password } = user
-    const company = companyKeyOf(user)
-    const request =
-      name && password
-        ? {
-            certificateName: name,
-            cert_password: await protectText(String(password)),
-            branchId: String(company),
-            companyKey: company,
-            token: await protectText(token),
-            companyFeatures: user.company_features ?? [],
-          }
-        : { skipped: true, reason: '인증서 정보가 등록되지 않았습니다.' }
-    localStorage.setItem('pendingAutoCrawling', JSON.stringify({ ...request, timestamp: Date.now() }))
-  } catch (error) {
-    console.error('[AutoCrawling] 자동 크롤링 트리거 실패:', (error as Error).message)
-  }
 }
