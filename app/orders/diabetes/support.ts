@@ -52,7 +52,7 @@ export function useSupport(order: {
   const view = computed(() => supportView(calc, order.lines(), isStored))
 
   const sensorProductOf = ({ item }: OrderLine) =>
-    isStored ? sensorProductIn(wordsOf(item)) : matchSensorProduct(item.name, item.model)
+    sensorProductIn(wordsOf(item)) ?? matchSensorProduct(item.name, item.model)
   const chooseSensorFor = (line: OrderLine | undefined) =>
     (calc.cgmProduct = (line && sensorProductOf(line)) || calc.cgmProduct)
 
