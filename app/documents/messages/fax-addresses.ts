@@ -1,3 +1,4 @@
+import { phoneNumber } from '@bridge/imports/numbers'
 import { isSingleNumber } from './relay'
 
 interface FaxEntry {
@@ -14,13 +15,14 @@ export function toFaxEntry(name: string, number: string): FaxEntry | null {
   return entry.name && isSingleNumber(number) ? entry : null
 }
 
-/** Parses lines of a spreadsheet: name, tab, number. Skips duplicates. `refused`: lines without a valid entry. */
+/** Parses lines of a spreadsheet: name, tab, number, which may have lost its zero. Skips duplicates. `refused`: lines without a valid entry. */
 export function parseFaxEntries(pasted: string): { entries: FaxEntry[]; refused: string[] } {
   const entries = new Map<string, FaxEntry>()
   const refused: string[] = []
   for (const line of pasted.split(/\r?\n/).filter((text) => text.trim())) {
     const [name, number = ''] = line.split('\t')
-    const entry = toFaxEntry(name, number)
+    const hasLostZero = /^\s*[1-9]\d*\s*$/.test(number)
+    const entry = toFaxEntry(name, hasLostZero ? phoneNumber(number.trim()) : number)
     if (entry) entries.set(`${entry.name}\t${entry.fax_number}`, entry)
     else refused.push(line)
   }

@@ -23,7 +23,7 @@ test.each([
 
 test('addresses are parsed from a pasted spreadsheet, and lines without a single number are named', () => {
   const pasted =
-    '강화 지사\t02-000-0001\r\n강화지사\t02-000-0001\t비고\n\n부천지사\t팩스 0320000002\r\n수원지사\t(031) 555-1234'
+    '강화 지사\t02-000-0001\r\n강화지사\t02-000-0001\t비고\n\n부천지사\t팩스 0320000002\r\n수원지사\t(031) 555-1234\n서울지사\t23334444'
   const refused = [
     '번호 없음',
     '내선\t031-555-1234 (내선 3)',
@@ -38,6 +38,7 @@ test('addresses are parsed from a pasted spreadsheet, and lines without a single
       { name: '강화지사', fax_number: '02-000-0001' },
       { name: '부천지사', fax_number: '0320000002' },
       { name: '수원지사', fax_number: '031555-1234' },
+      { name: '서울지사', fax_number: '023334444' },
     ],
     refused,
   })
