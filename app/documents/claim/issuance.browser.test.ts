@@ -159,6 +159,12 @@ test('an estimate keeps an entered total until a row is edited, and shows large 
   await page.keyboard.press('Tab')
   expect(await total.innerText()).toBe('12,346,678')
 
+  const remarks = page.locator('.info-table textarea')
+  await remarks.first().focus()
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('12월 abc')
+  expect(await remarks.last().inputValue()).toBe('12월 abc')
+
   // By keyboard: Tab leads from the tabs into the sheet, and fast typing is no scan.
   await page.getByRole('tab', { name: '견적서' }).focus()
   const issued = page.locator('.issue-date-cell .editable-field')

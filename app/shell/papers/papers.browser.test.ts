@@ -117,5 +117,8 @@ test('Tab leads to the fields of a sheet, where typing replaces the text', async
     await page.keyboard.press('Tab')
   }
   await page.keyboard.insertText('제갈민')
-  expect(await name.innerText()).toBe('제갈민')
+  // Of Alt+Tab back to the window, only the release arrives.
+  await page.keyboard.up('Tab')
+  await page.keyboard.insertText('수')
+  expect(await name.innerText()).toBe('제갈민수')
 })
