@@ -50,8 +50,11 @@ export async function makeRecipientPapers(
       const { known, returnedOn } = await readRounds(recipient)
       const claim = createRecipientClaim(recipient, known)
       const unused = describeUnusedDays(claim, returnedOn)
-      if (unused && (wanted.includes('claim') || wanted.includes('contract')))
-        outcome.notes.push(`${name}: ${unused}`)
+      if (wanted.includes('claim') || wanted.includes('contract')) {
+        if (!recipient.order_id) outcome.notes.push(`${name}: 연결된 주문이 없어 빈칸이 있습니다.`)
+        else if (!claim.claimId) outcome.notes.push(`${name}: 산소 청구가 없어 빈칸이 있습니다.`)
+        if (unused) outcome.notes.push(`${name}: ${unused}`)
+      }
       const signature = await readSignature(claim.patient).catch((error) => {
         if (isReported(error)) throw error
         outcome.notes.push(`${name}: 서명을 불러오지 못해 서명 없이 만들었습니다.`)
