@@ -23,11 +23,18 @@ test('an unstored memo counts as unsaved, and deleting one needs a confirmation'
   const order = createOrder(7, {} as OrderEvents)
   const memos = effectScope().run(() => useMemos(order))!
   memos.text = '내일 전화'
-  await memos.send()
-  expect([memos.text, order.isChanged]).toEqual(['내일 전화', true])
+  const refused = memos.send()
+  expect([memos.text, order.isChanged]).toEqual(['', true])
+  memos.text = '오후에'
+  await refused
+  expect([memos.text, order.isChanged]).toEqual(['내일 전화 오후에', true])
   isRefused = false
-  await memos.send()
-  expect([memos.text, order.isChanged]).toEqual(['', false])
+  const stored = memos.send()
+  memos.text = '둘째 메모'
+  await stored
+  expect(memos.text).toBe('둘째 메모')
+  memos.text = ''
+  expect(order.isChanged).toBe(false)
 
   memos.images = [new File(['x'], '기기.png')]
   await memos.send()

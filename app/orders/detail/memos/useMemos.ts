@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive, toRef, toRefs, watch } from 'vue'
+import { onScopeDispose, reactive, ref, toRef, toRefs, watch } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
 import { $dialog, $globalState, ask, emitPageEvent, readKept, showFailure, useKeptText } from '@/core'
 import { memoThread } from '@/core/order/memo-thread'
@@ -24,16 +24,16 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
     toggleFeedback,
     hasFeedback: (memo: number) => state.feedbacks.some(({ commentId }) => Number(commentId) === memo),
   })
-  order.trackChanges(() => (!keptAs && state.text.trim() !== '') || state.images.length > 0)
+  /** Text without a response. */
+  const sent = ref('')
+  const unsaved = () => [sent.value, state.text].filter((text) => text.trim()).join(' ')
+  order.trackChanges(() => (!keptAs && unsaved() !== '') || state.images.length > 0)
   if (keptAs) keepText(keptAs)
   /** Restores an unfinished memo when the order is opened again. */
   function keepText(key: string) {
-    const kept = useKeptText(key, '메모', () => state.text)
+    const kept = useKeptText(key, '메모', unsaved)
     void readKept(key, '메모', (text) => text).then((text) => (state.text ||= text ?? ''))
-    watch(
-      () => state.text,
-      (text) => (text.trim() ? kept.saveSoon() : kept.clear()),
-    )
+    watch(unsaved, (text) => (text ? kept.saveSoon() : kept.clear()))
     onScopeDispose(kept.flush)
   }
 
@@ -52,13 +52,15 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
   async function send() {
     if ((!state.text.trim() && !state.images.length) || state.isSending) return
     state.isSending = true
-    const [text, files] = [state.text, [...state.images]]
+    const files = [...state.images]
+    // Text typed during the request belongs to the next memo.
+    ;[sent.value, state.text] = [state.text, '']
     try {
-      await thread.add(text, files)
-      // Text typed during the request belongs to the next memo.
-      if (state.text === text) state.text = ''
+      await thread.add(sent.value, files)
       state.images = state.images.filter((image) => !files.includes(image))
+      sent.value = ''
     } catch (error) {
+      ;[state.text, sent.value] = [unsaved(), '']
       await showFailure(error, '메모를 저장하지 못했습니다.')
     } finally {
       state.isSending = false
