@@ -2,6 +2,7 @@
 export * from './bank-log'
 export {
   accountMemo,
+  isOfSentAccount,
   isPaid,
   matchAccounts,
   orderAccountPayments,

@@ -79,7 +79,7 @@ export const withAccountOf = (memo: string, source: string): string => {
 }
 
 /** Stored when an account was sent. An extension to be paid by virtual account may have none yet. */
-export const isOfSentAccount = ({ memo }: AccountPayment): boolean => MEMO.test(memo)
+export const isOfSentAccount = ({ memo }: Pick<AccountPayment, 'memo'>): boolean => MEMO.test(memo)
 
 /** An open payment without a key: `matchAccounts` needs the customer's other payments to find its account. */
 export const isUnidentified = ({ status, memo }: AccountPayment): boolean => !isPaid(status) && !keyIn(memo)

@@ -158,6 +158,8 @@ test('a rental that a colleague has extended meanwhile is not extended again', a
   pay(() => (stored.rental_end = '2026-03-02'), 'CMS')
   await extension.extend(null)
   expect([sent('POST /updateRental/:orderId'), order.fields.rental_end]).toEqual([0, '2026-03-02'])
+  // The form is still open.
+  expect(vi.mocked($dialog.form).mock.lastCall![1]).toMatchObject({ end: '2026-04-01' })
   await extension.extend(null)
   expect([stored.rental_end, entries[0]?.payment_status]).toEqual(['2026-04-01', '대기'])
 })
@@ -222,6 +224,11 @@ test('before an extension is deleted, the user reads which payment goes and whic
   const { text } = vi.mocked($dialog.confirm).mock.lastCall![0]
   expect(text).toContain('결제 카드 70,000원도 함께 삭제됩니다.')
   expect(text).toContain('대여 종료일은 2026-02-10로 남습니다.')
+  const memo = '가상계좌 발송: 7901 (농협)'
+  entries = [{ num: 5, type: '연장', date: '2026-01-05', payment_type: '가상계좌', memo }]
+  await history.reload()
+  await history.remove(history.periods[0].number)
+  expect(vi.mocked($dialog.confirm).mock.lastCall![0].text).not.toContain('대여 종료일')
 })
 
 test('an extension does not overwrite a date changed by a colleague, and the next save asks about it', async () => {

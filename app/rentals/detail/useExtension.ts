@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRef } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
 import {
   $dialog,
@@ -70,30 +70,33 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
       const days = typed ?? MONTH_DAYS
       if (days < 1) return void (await warn('입력 오류', '1 이상의 숫자를 입력해주세요.'))
       if (days > MAX_DAYS) return void (await warn('입력 오류', `${MAX_DAYS}일까지 연장할 수 있습니다.`))
-      const from = order.fields.rental_end
-      if (!from) {
+      if (!order.fields.rental_end) {
         const text = '대여 종료일이 설정되어 있지 않습니다. 먼저 대여 종료일을 설정해주세요.'
         return void (await warn('대여 종료일 없음', text))
       }
-      const end = addDays(from, days)
       const period = days === MONTH_DAYS ? '1개월(30일)' : `${days}일`
-      // A refused payment is offered again: a colleague may have extended the rental meanwhile.
-      const seen = dayOf(order.stored.rental_end)
+      const readEnds = () => ({
+        seen: dayOf(order.stored.rental_end),
+        end: addDays(order.fields.rental_end, days),
+      })
+      const ends = reactive(readEnds())
+      const shown = reactive({ period, end: toRef(ends, 'end') })
       const known = new Set(history.entries.map(({ num }) => num))
-      const paid = await $dialog.form<PaidExtension>(
-        ExtensionPayment,
-        { period, end },
-        {
-          title: '대여 연장 결제',
-          ok: '결제하기',
-          cancel: '취소',
-          width: '500px',
-          focus: 'first',
-          store: (paid) => store(paid, { period, seen, end }),
+      const paid = await $dialog.form<PaidExtension>(ExtensionPayment, shown, {
+        title: '대여 연장 결제',
+        ok: '결제하기',
+        cancel: '취소',
+        width: '500px',
+        focus: 'first',
+        async store(paid) {
+          const isStored = await store(paid, { period, ...ends })
+          // A colleague has extended the rental first, which the user has read.
+          if (!isStored) Object.assign(ends, readEnds())
+          return isStored
         },
-      )
+      })
       if (!paid || state.missing) return false
-      await report(paid, period, end, known)
+      await report(paid, period, ends.end, known)
       return true
     })
   }

@@ -5,6 +5,7 @@ import { dayOf } from '@/core/text/days'
 import type { StoredOrderState } from '@/orders/detail'
 import {
   accountMemo,
+  isOfSentAccount,
   rentalAccountPayments,
   storeSentPayment,
   usePaymentList,
@@ -119,12 +120,14 @@ export function useRentalHistory(order: StoredOrderState) {
     const entry = period?.payment ?? period?.extension ?? period?.memos[0]
     if (!entry) return
     const { type, date, created_at, memo, num, payment_type } = entry
+    // Sending an account has not moved the end.
+    const isMove = type === '연장' && !isOfSentAccount({ memo: memo ?? '' })
     const end = dayOf(order.stored.rental_end)
     const text = [
       '해당 대여 이력을 삭제하시겠습니까?',
       [dayOf(date || created_at), type, memo].filter(Boolean).join(' · '),
       amountOf(entry) && `결제 ${payment_type} ${$format.won(amountOf(entry))}도 함께 삭제됩니다.`,
-      type === '연장' && end && `대여 종료일은 ${end}로 남습니다. 필요하면 직접 수정해주세요.`,
+      isMove && end && `대여 종료일은 ${end}로 남습니다. 필요하면 직접 수정해주세요.`,
     ]
     const answer = await $dialog.confirm({
       kind: 'warning',
