@@ -158,6 +158,15 @@ describe('the company switch', () => {
     await flushPromises()
     expect(dialogRequests).toMatchObject([{ title: '업체 전환 실패', text: '공유된 업체가 아닙니다.' }])
     expect(header.find('select').element.value).toBe('0')
+
+    const typing = effectScope()
+    typing.run(() => registerUnsaved({ isChanged: true, isSaving: false }))
+    await list.setValue('2')
+    await flushPromises()
+    settleDialog(dialogRequests.at(-1)!.id, null)
+    await flushPromises()
+    expect(header.find('select').element.value).toBe('0')
+    typing.stop()
     expect(localStorage.getItem('token')).toBe('t')
 
     answers.getSharedCompanies = ok({ data: [] })
