@@ -190,9 +190,9 @@ test('claim documents of several recipients name those whose documents are missi
   await button('확인').click()
   await choose('처방전')
   const preview = dialog('기초수급자 문서 미리보기 · 3명')
-  await preview.getByText('(세금계산서 없음 3건)', { exact: true }).waitFor()
+  await preview.getByText('(주문 없음 3건) (세금계산서 없음 3건)', { exact: true }).waitFor()
   await preview.getByText('세금계산서 없음: 이바다, 박노을, 한여울').waitFor()
-  await preview.getByText('박노을: 연결된 주문이 없어 빈칸이 있습니다.').waitFor()
+  await preview.getByText('주문 없음: 이바다, 박노을, 한여울').waitFor()
   const [file] = await Promise.all([
     page.waitForEvent('download'),
     preview.getByRole('button', { name: '저장', exact: true }).last().click(),

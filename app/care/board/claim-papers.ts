@@ -20,7 +20,9 @@ export interface ClaimPapers {
   wanted: number
   /** Number of recipients whose existing documents are all in the PDF. */
   done: number
-  /** Names of recipients whose documents are missing. */
+  /** Names of recipients whose documents are missing or have blanks. */
+  withoutOrder: string[]
+  withoutClaim: string[]
   withoutInvoice: string[]
   failedInvoices: string[]
   withoutPrescription: string[]
@@ -55,7 +57,7 @@ export async function makeClaimPapers(
   const { makeRecipientPapers } = await loadRecipientPapers()
   const withoutPrescription = new Set<unknown>()
   const papers = wanted.filter((kind) => kind !== 'prescription')
-  const { pdf, outcome, withoutInvoice, failedInvoices } = await makeRecipientPapers(
+  const { pdf, outcome, ...missing } = await makeRecipientPapers(
     `요양비지급청구서_${todayInKorea().replaceAll('-', '')}.pdf`,
     recipients.map(({ record }) => record),
     papers,
@@ -75,8 +77,7 @@ export async function makeClaimPapers(
     pdf,
     wanted: recipients.length,
     done: outcome.done,
-    withoutInvoice,
-    failedInvoices,
+    ...missing,
     withoutPrescription: recipients
       .filter(({ record }) => withoutPrescription.has(record))
       .map(({ name }) => name),
@@ -85,11 +86,13 @@ export async function makeClaimPapers(
 }
 
 /** Missing documents with the names of the recipients. `label` is for the preview, `message` for a dialog without one. */
-export const missingPapers = ({ withoutInvoice, failedInvoices, withoutPrescription }: ClaimPapers) =>
+export const missingPapers = (papers: ClaimPapers) =>
   [
-    { label: '세금계산서 없음', message: '세금계산서 미발행', names: withoutInvoice },
-    { label: '세금계산서 변환 실패', message: '세금계산서 PDF 변환 실패', names: failedInvoices },
-    { label: '처방전 없음', message: '처방전 없음', names: withoutPrescription },
+    { label: '주문 없음', message: '주문 없음', names: papers.withoutOrder },
+    { label: '청구 없음', message: '청구 없음', names: papers.withoutClaim },
+    { label: '세금계산서 없음', message: '세금계산서 미발행', names: papers.withoutInvoice },
+    { label: '세금계산서 변환 실패', message: '세금계산서 PDF 변환 실패', names: papers.failedInvoices },
+    { label: '처방전 없음', message: '처방전 없음', names: papers.withoutPrescription },
   ].filter(({ names }) => names.length)
 
 export function showNoPapers(papers: ClaimPapers): Promise<void> {

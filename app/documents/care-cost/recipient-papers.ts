@@ -20,6 +20,9 @@ interface ManyPapers {
   /** Null if there are no pages. */
   pdf: File | null
   outcome: RunOutcome
+  /** Names of recipients whose forms have blanks because nothing is known of them. */
+  withoutOrder: string[]
+  withoutClaim: string[]
   /** Names of recipients without a tax invoice, and of those whose invoice could not be read. */
   withoutInvoice: string[]
   failedInvoices: string[]
@@ -38,6 +41,8 @@ export async function makeRecipientPapers(
   const result: ManyPapers = {
     pdf: null,
     outcome: { total: recipients.length, done: 0, notes: [], failures: [] },
+    withoutOrder: [],
+    withoutClaim: [],
     withoutInvoice: [],
     failedInvoices: [],
   }
@@ -51,8 +56,8 @@ export async function makeRecipientPapers(
       const claim = createRecipientClaim(recipient, known)
       const unused = describeUnusedDays(claim, returnedOn)
       if (wanted.includes('claim') || wanted.includes('contract')) {
-        if (!recipient.order_id) outcome.notes.push(`${name}: 연결된 주문이 없어 빈칸이 있습니다.`)
-        else if (!claim.claimId) outcome.notes.push(`${name}: 산소 청구가 없어 빈칸이 있습니다.`)
+        if (!recipient.order_id) result.withoutOrder.push(name)
+        else if (!claim.claimId) result.withoutClaim.push(name)
         if (unused) outcome.notes.push(`${name}: ${unused}`)
       }
       const signature = await readSignature(claim.patient).catch((error) => {
