@@ -1,5 +1,5 @@
 import { addDays, addMonths, isMonthEnd, monthEnd, monthStart } from '@/core/text/days'
-import type { OxygenClaimForm } from './record'
+import { blankClaim, type OxygenClaimForm } from './record'
 import { countOf, nextCount, receiptTypeOf, SIDES, sidesOf, withOwnSides, type Side } from './sides'
 
 /** Facts about an order, read with its claims. */
@@ -15,6 +15,10 @@ export interface OrderFacts {
 /** The devices that a patient has now. */
 export type Devices = Record<Side, readonly { number: string; name: string }[]>
 export const NO_DEVICES: Devices = { home: [], mobile: [] }
+
+const NO_DOCUMENTS = Object.fromEntries(
+  Object.entries(blankClaim()).filter(([name]) => /^(taxInvoice|cashReceipt)/.test(name)),
+)
 
 /** Claims without a receipt type are for the devices whose use they state. */
 function claimedSides(claim: OxygenClaimForm): Side[] {
@@ -61,18 +65,7 @@ export function nextClaim<Claim extends OxygenClaimForm>(
     status: patientType === '기초' ? '서류준비' : '청구등록',
     renewalHome: false,
     renewalMobile: false,
-    taxInvoice: '',
-    taxInvoiceDate: '',
-    taxInvoiceAmount: '',
-    taxInvoice2: '',
-    taxInvoiceDate2: '',
-    taxInvoiceAmount2: '',
-    cashReceipt: '',
-    cashReceiptDate: '',
-    cashReceiptAmount: '',
-    cashReceipt2: '',
-    cashReceiptDate2: '',
-    cashReceiptAmount2: '',
+    ...NO_DOCUMENTS,
   }
   let existing: Claim | undefined
   const isKnown = SIDES.some((side) => devices[side].length)

@@ -1,13 +1,14 @@
 import type { OxygenClaim, Reply } from '@bridge/server'
 import { ask } from '@/core'
+import { isCollected } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
+import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { dayOf } from '@/core/text/days'
-import { devicesOf } from './devices'
 import { historyOf, type HistoryEntry } from './history'
 import { claimMonthOf, type OrderFacts } from './next-claim'
 import type { OxygenClaimForm } from './record'
 import { returnedOn } from './returns'
-import type { Side } from './sides'
+import { KIND_OF, type Side } from './sides'
 import { isBasicRecipient, OXYGEN_PATIENT_TYPES } from './stages'
 
 export interface OrderClaims {
@@ -37,7 +38,15 @@ export async function readOrder(orderId: number) {
     readOrderClaims(orderId),
     ask('GET /orderDetail/:id', { id: orderId }, { silent: true }),
   ])
-  return { ...claims, order, devices: devicesOf(products) }
+  const held = concentratorsOf(products.map(lineOfStored)).filter((line) => !isCollected(line))
+  const devicesOf = (side: Side) =>
+    held
+      .filter(({ item }) => deviceKindOf(item) === KIND_OF[side])
+      .map(({ units, item }) => ({
+        number: units.find(({ barcode }) => barcode)?.barcode || item.barcode,
+        name: item.name,
+      }))
+  return { ...claims, order, devices: { home: devicesOf('home'), mobile: devicesOf('mobile') } }
 }
 
 type ClaimsReply = Reply<'GET /oxygenClaimData/:orderId'>
