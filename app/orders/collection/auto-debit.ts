@@ -3,7 +3,6 @@ import {
   $dialog,
   $notify,
   ask,
-  createLimiter,
   dialogDangerNote,
   dialogInfoBox,
   dialogParagraph,
@@ -18,6 +17,7 @@ import {
   isDemoAccount,
   refusalOf,
 } from '@/core'
+import { payerLabel, uncertainLabel } from '@/core/order/running-transfers'
 
 /**
  * Automatic bank transfers for the rent continue after the device was collected. So a collection asks before, ends the
@@ -47,27 +47,18 @@ const UNCERTAIN_HINT = `주민번호가 없어 같은 사람인지 확인할 수
 const STAYS_ENDED = '회수를 취소해도 해지된 자동이체는<br>되살아나지 않습니다.'
 const PAYS_SO = '이 환자는 CMS 자동이체로 대여료를 내고 있습니다.'
 
-type Payer = Pick<TransferMember, 'recipient' | 'memberName'>
-function autoDebitMemberLabel({ recipient, memberName }: Payer): string {
-  const patient = recipient?.name || memberName || ''
-  return memberName && memberName !== patient ? `${patient}님 (납부자 ${memberName})` : `${patient}님`
-}
-const labels = (members: readonly TransferMember[]) =>
-  members.map((one) => escapeHtml(autoDebitMemberLabel(one)))
+const labels = (members: readonly TransferMember[]) => members.map((one) => escapeHtml(payerLabel(one)))
 const heldNotice = (label: string, count: number) =>
   `${label} · 대기 출금 ${count}건\n출금 결과가 나온 뒤 결제관리 > CMS 에서 해지하세요.`
 
 type Uncertain = readonly { name?: string | null }[]
-const nameOf = ({ name }: Uncertain[number]) => `${name ?? ''}님`
 const heldBox = (held: readonly TransferMember[]) =>
   dialogInfoBox(
-    held.map(
-      (one) => `${escapeHtml(autoDebitMemberLabel(one))} · 대기 출금 <b>${one.pendingWithdrawals}건</b>`,
-    ),
+    held.map((one) => `${escapeHtml(payerLabel(one))} · 대기 출금 <b>${one.pendingWithdrawals}건</b>`),
     'warn',
   ) + dialogSmallNote(`출금 결과가 나온 뒤 ${BY_HAND} 에서 해지하세요.`)
 const uncertainBox = (uncertain: Uncertain) =>
-  dialogInfoBox(uncertain.map((one) => escapeHtml(nameOf(one)))) + dialogSmallNote(UNCERTAIN_HINT)
+  dialogInfoBox(uncertain.map((one) => escapeHtml(uncertainLabel(one)))) + dialogSmallNote(UNCERTAIN_HINT)
 const uncertainSection = (uncertain: Uncertain) =>
   uncertain.length ? dialogSection('확인 필요 — 해지하지 않습니다', uncertainBox(uncertain)) : ''
 /** Transfers that cannot be ended now, and why. */
@@ -155,7 +146,7 @@ export async function confirmAutoDebitForPartialReturn(
 
 export function notifyHeld({ held }: AutoDebitPlan): void {
   for (const one of held) {
-    const text = heldNotice(autoDebitMemberLabel(one), one.pendingWithdrawals)
+    const text = heldNotice(payerLabel(one), one.pendingWithdrawals)
     $notify('warning', 'CMS 자동이체 해지 보류', text)
   }
 }
@@ -172,7 +163,7 @@ export async function terminateAutoDebits(orderId: number, memberIds: readonly s
   for (const memberId of memberIds) {
     const member = members.find((one) => one.memberId === memberId)
     const ended = terminated.find((one) => one.memberId === memberId)
-    const label = autoDebitMemberLabel(member ?? { memberName: ended?.memberName ?? memberId })
+    const label = payerLabel(member ?? { memberName: ended?.memberName ?? memberId })
     try {
       if (!ended) await ask('POST /thebill/returnTermination', { orderId, memberId }, options)
       emitPageEvent('refresh-cms-members')
@@ -191,24 +182,6 @@ export async function terminateAutoDebits(orderId: number, memberIds: readonly s
     }
   }
   if (unfinished) throw unfinished
-}
-
-/** Names of those whose transfers pay for an order, including uncertain matches. */
-export async function runningTransfers(orderId: number): Promise<string[]> {
-  const { data } = await ask('GET /thebill/returnTermination', { orderId }, options)
-  return [...(data.members ?? []).map(autoDebitMemberLabel), ...(data.uncertain ?? []).map(nameOf)]
-}
-
-/** For returns that did not ask about transfers: warns about those that still run. */
-export async function tellRunningTransfers(orderIds: readonly (number | string)[]): Promise<void> {
-  const inTurn = createLimiter()
-  const found = await Promise.all(
-    orderIds.map((id) => inTurn(() => runningTransfers(Number(id))).catch(() => null)),
-  )
-  const names = [...new Set(found.flatMap((names) => names ?? []))]
-  const text = '회수된 기기의 대여료가 계속 출금될 수 있습니다. 결제관리 > CMS 에서 확인하세요.'
-  if (names.length) $notify('warning', 'CMS 자동이체가 남아 있습니다', `${names.join(', ')}\n${text}`)
-  if (found.includes(null)) $notify('warning', '자동이체 확인 실패', text)
 }
 
 /** Asks before a collection is cancelled, because ended transfers do not resume. */

@@ -11,7 +11,7 @@ import {
   type RunOutcome,
 } from '@/core'
 import { fetchStaffNames } from '@/core/order/staff'
-import { tellRunningTransfers } from '@/orders'
+import { tellRunningTransfers } from '@/core/order/running-transfers'
 import { useList } from '@/shell/ui'
 import { doubledDevices, freeDevices, rentedDevices, replaceDevices, type Swap } from '../devices/replacement'
 import { stopDevices } from './bulk-stop'

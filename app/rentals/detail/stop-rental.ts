@@ -1,5 +1,5 @@
 import { $dialog, ask, failureReason, isReported } from '@/core'
-import { tellRunningTransfers } from '@/orders'
+import { tellRunningTransfers } from '@/core/order/running-transfers'
 import type { StoredOrderState } from '@/orders/detail'
 
 const silent = { silent: true }

@@ -13,7 +13,8 @@ import {
 } from '@/core'
 import { fetchStaffNames } from '@/core/order/staff'
 import { lineOfStored } from '@/core/order/line-sources'
-import { missingReturnField, newReturnEntry, returnFacts, tellRunningTransfers } from '@/orders'
+import { missingReturnField, newReturnEntry, returnFacts } from '@/orders'
+import { tellRunningTransfers } from '@/core/order/running-transfers'
 import { type OrderLine } from '@/core/order/line'
 import { useList } from '@/shell/ui'
 import {

@@ -5,6 +5,7 @@ import { digitsOf, firstNumberOf } from '@/core/text/digits'
 import { normalizedContent } from '../../form/claim-content'
 import type { ClaimNotifier } from '../../form/claim-notifier'
 import { claimEditor, type StoredClaim } from '../../form/claim-editor'
+import { reportClassChange } from '../../form/class-change'
 import { ClaimExistsError, mergeIntoExisting } from '../../form/existing-claim'
 import { storeStage } from '../../run/stage'
 import { hasBattery } from '../device-items'
@@ -182,6 +183,12 @@ export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) 
     }
     facts.patientType = patientType
     notify.patientTypeChanged(patientType)
+    const { claim } = editor
+    reportClassChange(
+      orderId,
+      patientType,
+      claim.status === '청구완료' ? [] : [{ title: '보장구 청구', claim }],
+    )
   }
 
   void editor.load()

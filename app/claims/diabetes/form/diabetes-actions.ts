@@ -9,6 +9,7 @@ import {
   todayInKorea,
 } from '@/core'
 import { claimDeletion } from '../../form/claim-deletion'
+import { reportClassChange } from '../../form/class-change'
 import { ensureSaved } from '../../form/ensure-saved'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { claimLog } from '../../run/claim-log'
@@ -72,6 +73,11 @@ export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
     }
     form.recipientType = patientType
     notify.patientTypeChanged(patientType)
+    reportClassChange(
+      orderId,
+      patientType,
+      form.history.filter(({ stage }) => stage !== DONE),
+    )
     if ((before === '기초') !== (patientType === '기초')) await restartClaims()
   }
 

@@ -1,6 +1,7 @@
 import { $dialog, ask, openScreen, showFailure } from '@/core'
 import { countLabel, type HistoryEntry } from '../history'
 import { claimDeletion } from '../../form/claim-deletion'
+import { reportClassChange } from '../../form/class-change'
 import { ensureSaved } from '../../form/ensure-saved'
 import { showIssuedDocumentBlockedAlert } from '../../issued-documents'
 import { storeStage } from '../../run/stage'
@@ -15,6 +16,8 @@ function endsBefore(claim: OxygenClaimForm, day: string): boolean {
   const periods = usagePeriods(claim)
   return periods.length > 0 && periods.every(({ end }) => end < day)
 }
+
+const titled = ({ claim }: HistoryEntry) => ({ title: countLabel(claim), claim })
 
 /** Operations on stored claims. They take effect at once and keep unsaved input. */
 export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
@@ -69,6 +72,7 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
     notify.patientTypeChanged(patientType)
     const stage = alignStage(claim.status, patientType)
     if (stage !== claim.status && claim.status !== '청구완료') await changeStage(entry, stage)
+    reportClassChange(orderId, patientType, claim.status === '청구완료' ? [] : [titled(entry)])
     form.announce()
   }
 
@@ -110,6 +114,7 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
       return showFailure(failure, '환자 유형 변경 실패', '환자 유형 변경 중 오류가 발생했습니다.')
     form.facts.patientType = patientType
     const left: HistoryEntry[] = []
+    const changed: HistoryEntry[] = []
     for (const entry of form.history.filter(({ claim }) => claim.status !== '청구완료')) {
       const old = before.find(({ id }) => id === entry.id)
       if (old && endsBefore(old.claim, chosen.day)) {
@@ -121,9 +126,11 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
       }
       patch(entry, { patientType })
       entry.typeChangedOn = chosen.day
+      changed.push(entry)
       const stage = alignStage(entry.claim.status, patientType)
       if (stage !== entry.claim.status) await changeStage(entry, stage)
     }
+    reportClassChange(orderId, patientType, changed.map(titled))
     if (form.selectedId === null) form.claim.patientType = patientType
     notify.patientTypeChanged(patientType)
     form.announce()

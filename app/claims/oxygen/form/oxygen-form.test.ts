@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { OxygenClaim, StoredLine } from '@bridge/server'
-import { $dialog, $globalState } from '@/core'
+import { $dialog, $globalState, globalMessageSystem } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { claimRun, type RunningClaim } from '../../run/claim-run'
 import { claimActions } from './claim-actions'
@@ -320,8 +320,8 @@ test('the first claim of a new order is for the order’s devices', async () => 
 test('a new patient type leaves claims that ended before the day of the change as they were', async () => {
   const open = { receipt_type: '가정용', patient_type: '일반', status: '청구등록' }
   rows = [
-    claim(4, { ...open, home_start_date: '2026-03-01', home_end_date: '2026-03-31' }),
-    claim(3, { ...open, home_start_date: '2026-02-01', home_end_date: '2026-02-28' }),
+    claim(4, { ...open, home_start_date: '2026-03-01', home_end_date: '2026-03-31', tax_invoice: '1' }),
+    claim(3, { ...open, home_start_date: '2026-02-01', home_end_date: '2026-02-28', tax_invoice: '2' }),
     claim(2, { ...open, home_start_date: '2025-12-01', home_end_date: '2025-12-31' }),
     claim(1, { ...open, home_start_date: '2026-01-01', home_end_date: '2026-01-31', home_count: '1차' }),
   ]
@@ -331,6 +331,7 @@ test('a new patient type leaves claims that ended before the day of the change a
     'GET /oxygenClaimData/:orderId': () => ({ data: rows }),
     'GET /orderDetail/:id': () => ({ order: { num: 7 }, products: [] }),
     'GET /automationFailure': () => ({ data: { failures: [] } }),
+    'GET /thebill/returnTermination': () => ({ data: { members: [{ memberName: '김하늘' }] } }),
     'PUT /recipientPatientType/:orderId': ({ patientType }) => {
       rows = rows.map((row) => ({ ...row, patient_type: patientType, status: '서류준비' }))
       // A run completes this one at the same moment.
@@ -345,6 +346,7 @@ test('a new patient type leaves claims that ended before the day of the change a
   const form = createClaimForm(7, null, notify)
   await vi.waitFor(() => expect(form.phase).toBe('ready'))
   vi.spyOn($dialog, 'form').mockResolvedValue({ day: '2026-03-10' })
+  const notified = vi.spyOn(globalMessageSystem, 'addMessage').mockImplementation(() => null as never)
   await claimActions(form, notify).setRecipientType('기초')
   const states = [
     ['기초', '서류준비'],
@@ -355,4 +357,8 @@ test('a new patient type leaves claims that ended before the day of the change a
   expect(rows.map(({ patient_type, status }) => [patient_type, status])).toEqual(states)
   expect(form.history.map((entry) => [entry.claim.patientType, entry.claim.status])).toEqual(states)
   expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('1차 · 2026-01-01 ~ 01-31 · 일반 · 청구등록')
+  // The transfer goes on, and only the changed claim's invoice has the amount of another class.
+  const told = () => notified.mock.calls.map(([{ text }]) => text).join('\n')
+  await vi.waitFor(() => expect(told()).toContain('김하늘님\n기초수급자는'))
+  expect(told().match(/\d차 세금계산서/g)).toHaveLength(1)
 })

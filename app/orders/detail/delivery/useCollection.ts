@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { Collection, PartialCollection } from '@bridge/server'
 import { $dialog, ask, emitPageEvent, latest, showFailure } from '@/core'
-import { tellRunningTransfers } from '../../collection/auto-debit'
+import { tellRunningTransfers } from '@/core/order/running-transfers'
 import { cancelCollection, cancelPartialReturn, collectDevices } from '../../collection/collect'
 import { isCollected } from '@/core/order/line'
 import { fetchStaffNames } from '@/core/order/staff'

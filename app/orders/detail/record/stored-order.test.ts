@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import type { StoredLine, StoredOrder } from '@bridge/server'
-import { $dialog, $globalState, companyKey } from '@/core'
+import { $dialog, $globalState, companyKey, globalMessageSystem } from '@/core'
 import { openedScreens, registerScreens } from '@/core/dialogs/screens'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { isCollected, setQuantity, type OrderLine } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
+import { watchEarlierPayer } from '../customer/earlier-payer'
 import { linesToInvoice, openMessage, openOrderDocuments } from './open-documents'
 import { createOrder, type OrderEvents, type StoredOrderState } from './stored-order'
 
@@ -316,6 +317,25 @@ test('hooks after a save get what was stored, without later input', async () => 
   order.fields.email = 'a@b.kr'
   await order.save()
   expect([hook.mock.calls[0][0].email, order.isChanged]).toEqual(['a@b.kr', true])
+})
+
+test.each([
+  ['another customer', { name: '김바다' }, 1],
+  ['the same customer', { email: 'a@b.kr' }, 0],
+])('after a rental was saved for %s, the transfers of the earlier one are named', async (_, edit, count) => {
+  fakeServer({
+    'GET /orderDetail/:id': () => ({ order: { ...stored, hasRentalProduct: true }, products }),
+    'PUT /order/:id': ({ name }) => void (stored = { ...stored, name }),
+    // Found by the order's customer.
+    'GET /thebill/returnTermination': () => ({ data: { members: [{ memberName: stored.name }] } }),
+  })
+  const notified = vi.spyOn(globalMessageSystem, 'addMessage').mockImplementation(() => null as never)
+  const order = createOrder(7, events, { isOrder: true })
+  watchEarlierPayer(order)
+  await order.load()
+  Object.assign(order.fields, edit)
+  await order.save()
+  expect(notified.mock.calls.filter(([{ text }]) => text!.startsWith('김하늘님\n'))).toHaveLength(count)
 })
 
 test('a save whose response is lost succeeds without a conflict', async () => {

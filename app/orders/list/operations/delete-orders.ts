@@ -9,7 +9,7 @@ import {
   showFailure,
   withBusyDialog,
 } from '@/core'
-import { tellRunningTransfers } from '../../collection/auto-debit'
+import { tellRunningTransfers } from '@/core/order/running-transfers'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { customerName } from './concentrators'

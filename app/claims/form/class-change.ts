@@ -1,0 +1,27 @@
+import { $notify } from '@/core'
+import { tellRunningTransfers } from '@/core/order/running-transfers'
+
+const DOCUMENTS = {
+  세금계산서: ['taxInvoice', 'taxInvoice2', 'taxInvoiceApprovalNumber'],
+  현금영수증: ['cashReceipt', 'cashReceipt2', 'cashReceiptApprovalNumber'],
+}
+
+interface OpenClaim {
+  /** "3차" */
+  title: string
+  claim: object
+}
+
+/** After a patient's class was changed: names bank transfers that should end, and documents issued for open claims. */
+export function reportClassChange(orderId: number, patientType: string, open: readonly OpenClaim[]): void {
+  if (patientType === '기초')
+    void tellRunningTransfers([orderId], '기초수급자는 본인부담금이 없지만 계속 출금됩니다.')
+  const issued = open.flatMap(({ title, claim }) => {
+    const has = (names: string[]) => names.some((name) => (claim as Record<string, unknown>)[name])
+    const names = Object.entries(DOCUMENTS).flatMap(([name, fields]) => (has(fields) ? name : []))
+    return names.length ? `${title} ${names.join(', ')}` : []
+  })
+  if (!issued.length) return
+  const text = '이전 자격의 금액으로 발행했습니다. 금액이 달라지면 취소하고 다시 발행해주세요.'
+  $notify('warning', '이미 발행한 문서를 확인해주세요', `${issued.join('\n')}\n${text}`, { stays: true })
+}
