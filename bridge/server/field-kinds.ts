@@ -9,25 +9,25 @@ export const FIELD_KINDS = {
     deviceReassigned deviceUpdated device_replaced diabetesDataId discount_cnt done edu_check_emergency
     edu_check_other edu_check_usage enabled errors exclude_holiday failCount failed failedCount favorite_cnt
     folder_id gas_item1 gas_item2 gas_item3 gas_item4 gas_item5 gas_item6 gas_item7 general_cnt group_id
-    hub_product_id id inCount insertId inserted insulinInjectionCount insulin_count is_deleted is_partial
-    is_returned itemCount keptOverlapClaimCount keptPendingCombinedCount linked matched maxPageNum max_count
-    medical_cnt missingSupplyPrice month monthAmount narrowedClaimCount needsReview nhis_amount nhis_count
-    noRegNumCount non_benefit_assistance_cnt non_benefit_basic_cnt non_benefit_chasangwi_cnt
-    non_benefit_diabetes_cnt non_benefit_general_cnt non_benefit_medical_cnt non_benefit_oxygen_cnt
-    non_severe_disability notFound notuse_cnt num orderId order_id original_order_id other outCount oxy_num
-    oxygenDataId oxygenNum oxygen_item1 oxygen_item2 oxygen_item3 oxygen_item4 oxygen_item5 parent_id
-    pastRenterReturned patient_id paymentAmount paymentDays payment_days pendingWithdrawals perf_check_alarm
-    perf_check_cleaning perf_check_equipment piece_quantity pieces_per_box presc_inst_same previous_same price
-    price2 price3 processedRowsTruncated productInserted productStatus product_id product_set_id quantity
-    quantityChange recipientId recipientsExisting recipientsInserted recipientsSkipped removedDuplicateClaimCount
-    renewal_home renewal_mobile rentalStatus rental_id rental_status rented rentprice replacement_count req_amt
-    requested resultHour return_id return_order_id return_status return_type row rowIndex rowsDuplicated
-    rowsFailed rowsInserted rowsNoRegNum rowsProcessed rowsSkipped rowsSucceeded rowsUpdated safety saved
-    savedCount send_count send_hour send_minute severe_disability share sheetNum shipping skipped status
-    status_cnt stockCount stock_quantity successCount supplyprice temporary todayAmount todayClaims todayOrders
-    todayRevenue total totalAmount totalErrors totalItems totalOrders totalPages totalProducts totalRows
-    totalSaved totalTargets totalValue total_amount total_count total_order_count total_page total_pages
-    total_price total_quantity trashCount txState updatedOrderIds use_cnt userNum visit_type wait weekAmount
+    hub_product_id id inCount insertId inserted insulinInjectionCount insulin_count is_partial is_returned
+    itemCount keptOverlapClaimCount keptPendingCombinedCount linked matched maxPageNum max_count medical_cnt
+    missingSupplyPrice month monthAmount narrowedClaimCount needsReview nhis_amount nhis_count noRegNumCount
+    non_benefit_assistance_cnt non_benefit_basic_cnt non_benefit_chasangwi_cnt non_benefit_diabetes_cnt
+    non_benefit_general_cnt non_benefit_medical_cnt non_benefit_oxygen_cnt non_severe_disability notFound
+    notuse_cnt num orderId order_id original_order_id other outCount oxy_num oxygenDataId oxygenNum oxygen_item1
+    oxygen_item2 oxygen_item3 oxygen_item4 oxygen_item5 parent_id pastRenterReturned patient_id paymentAmount
+    paymentDays payment_days pendingWithdrawals perf_check_alarm perf_check_cleaning perf_check_equipment
+    piece_quantity pieces_per_box presc_inst_same previous_same price price2 price3 processedRowsTruncated
+    productInserted productStatus product_id product_set_id quantity quantityChange recipientId recipientsExisting
+    recipientsInserted recipientsSkipped removedDuplicateClaimCount renewal_home renewal_mobile rentalStatus
+    rental_id rental_status rented rentprice replacement_count req_amt requested resultHour return_id
+    return_order_id return_status return_type row rowIndex rowsDuplicated rowsFailed rowsInserted rowsNoRegNum
+    rowsProcessed rowsSkipped rowsSucceeded rowsUpdated safety saved savedCount send_count send_hour send_minute
+    severe_disability share sheetNum shipping skipped status status_cnt stockCount stock_quantity successCount
+    supplyprice temporary todayAmount todayClaims todayOrders todayRevenue total totalAmount totalErrors
+    totalItems totalOrders totalPages totalProducts totalRows totalSaved totalTargets totalValue total_amount
+    total_count total_order_count total_page total_pages total_price total_quantity trashCount txState
+    updatedOrderIds use_cnt userNum visit_type wait weekAmount
 `,
   flag: `
     allCompleted beforeCutoff continuous_glucose deposit_done existing exists favorite hasAssistanceProduct

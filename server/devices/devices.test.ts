@@ -236,6 +236,20 @@ test('inspections and discounts follow the patient to another unit and address, 
   for (const order of [num, next]) await ask(`DELETE /order/${order}`)
 })
 
+test('a scrapped unit does not bring back its last patient', async () => {
+  await ask('POST /bulkRegisterOxygen', { products: [{ productNumber: 'S-1', productName: '낡은 발생기' }] })
+  const order_id = rent('새봄', {}, 'S-1')
+  const target = { oxy_number: 'S-1', patient_name: '새봄', inspection_type: '정기점검', order_id }
+  await ask('POST /addInspectionTargets', { targets: [target] })
+  const isListed = async () =>
+    (await ask('GET /getInspectionList')).data.some((row: Row) => row.patient_name === '새봄')
+  const states = [await isListed()]
+  await ask('POST /stopRental', { orderId: order_id, returnDate: dayText(), returnReason: '완쾌' })
+  states.push(await isListed())
+  expect((await ask('DELETE /deleteOxygen', { num: unit('S-1').num })).status).toBe(200)
+  expect([...states, await isListed()]).toEqual([true, false, false])
+})
+
 test('care cards, basic recipients and electricity discounts follow the units', async () => {
   const visit_rows = [{ date: '2026-01-02', oxygenConc: '93', alarmStatus: '정상' }]
   const cards = [{ num: null, patient_id: 5, device_number: 'H-1', visit_rows }]

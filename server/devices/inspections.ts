@@ -22,15 +22,14 @@ export const currentData = `iif(orders.num is null, '{}', json_object(
   'rental_end', coalesce(json_extract(orders.rest, '$.rental_end'), orders.oxygen_end))) as now`
 export const withCurrentData = ({ now, ...target }: Row): Row => ({ ...target, ...JSON.parse(now) })
 
-/** Excludes patients who have returned the unit. */
+/** Excludes scrapped units, and patients who have returned theirs. */
 function targets({ records }: Call): Row {
   const rows = records.query(
     `select target.*, ${currentData} from inspection_targets target
      left join orders on orders.num = target.order_id
      left join oxygen_devices unit on unit.oxy_number = target.oxy_number
      left join orders holder on holder.num = unit.order_id
-     where orders.num is null or unit.num is null
-       or holder.num = orders.num or (holder.name, holder.digits) = (orders.name, orders.digits)
+     where orders.num is null or holder.num = orders.num or (holder.name, holder.digits) = (orders.name, orders.digits)
      order by target.num`,
   )
   return { data: rows.map(withCurrentData) }

@@ -11,7 +11,7 @@ beforeAll(async () => {
     [SAEROM, '남', 5002],
   ] as const) {
     const { records, files } = server.as(company)
-    const common = { name: owner, patient_name: owner, order_id: num }
+    const common = { name: owner, patient_name: owner, order_id: num, oxy_number: `OXY-${num}` }
     for (const table of [
       'orders',
       'ledger_entries',
@@ -26,7 +26,7 @@ beforeAll(async () => {
     records.add('clients', { ...common, id: num })
     records.add('basic_recipients', { num, client_id: num })
     records.add('patient_signatures', { ...common, resident_number: '1', signature_data: owner })
-    records.add('oxygen_devices', { num, oxy_number: `OXY-${num}`, oxy_status: String(num - 5001) })
+    records.add('oxygen_devices', { ...common, num, oxy_status: String(num - 5001) })
     files.store(
       { name: `${owner}.pdf`, bytes: Buffer.from('%PDF-1.4') },
       { kind: 'company paper', owner: company },

@@ -8,8 +8,8 @@ import { useCounts } from './useCounts'
 import type { StoredItem } from './useItem'
 
 /** An item of the stock with its counts. */
-function openCounts(quantity: () => number) {
-  const record: ListedItem = { num: 1, type: '낱개', quantity: quantity() }
+function openCounts(quantity: () => number, bcode = '') {
+  const record: ListedItem = { num: 1, bcode, type: '낱개', quantity: quantity() }
   const item = {
     num: 1,
     record,
@@ -55,5 +55,25 @@ test.each([
   const counts = openCounts(() => quantity)
   await counts.changeMany('quantity', -1)
   expect(quantity).toBe(expected)
+  vi.restoreAllMocks()
+})
+
+test('a registered concentrator is deleted, not counted down', async () => {
+  const asked = fakeServer({
+    'GET /getOxygenList': () => ({ data: [{ num: 1, oxy_number: 'H-1' }] }),
+    'POST /updateProductQuantities': () => {},
+  })
+  const failure = vi.spyOn($dialog, 'alert').mockResolvedValue()
+  for (const [bcode, by] of [
+    ['H-1', -1],
+    ['H-1', 1],
+    ['H-12', -1],
+  ] as const) {
+    const counts = openCounts(() => 1, bcode)
+    counts.step('quantity', by)
+    await counts.settled()
+  }
+  expect(asked.filter(([on]) => on.startsWith('POST'))).toHaveLength(2)
+  expect(failure.mock.calls.flat().join()).toContain('[품목 삭제]')
   vi.restoreAllMocks()
 })

@@ -1,7 +1,7 @@
 import type { ItemCount, ListedItem } from '@bridge/server'
 import { computed, reactive } from 'vue'
-import { $dialog, ask, saveCompared, showFailure, useUnsaved } from '@/core'
-import { pieceCountOf } from '../../catalogue/stock-item'
+import { $dialog, ask, RefusedPayload, saveCompared, showFailure, useUnsaved } from '@/core'
+import { barcodeOf, pieceCountOf } from '../../catalogue/stock-item'
 import { countAfter, countOf, MIN_COUNTS } from './item-fields'
 import type { StoredItem } from './useItem'
 
@@ -20,6 +20,16 @@ const LABELS: Record<ItemCount, string> = {
 const SAVED: Partial<Record<ItemCount, string>> = {
   pieces_per_box: '박스당 개수가 수정되었습니다.',
   safety: '안전재고수량이 수정되었습니다.',
+}
+
+/** At a count of 0, a lost concentrator would still be offered for exchange. */
+async function refuseConcentrator(barcode: string): Promise<void> {
+  if (!barcode) return
+  const { data } = await ask('GET /getOxygenList', { search: barcode }, { silent: true })
+  if (data.some(({ oxy_number }) => oxy_number === barcode))
+    throw new RefusedPayload(
+      '등록된 산소발생기는 수량을 줄일 수 없습니다. 분실하거나 폐기한 기기는 [품목 삭제]로 지워주세요.',
+    )
 }
 
 /**
@@ -45,6 +55,7 @@ export function useCounts(item: StoredItem) {
   async function store(field: ItemCount, change: number): Promise<boolean> {
     /** The last attempt, in case its response was lost. */
     let last: { from: number; to: number } | undefined
+    if (field === 'quantity' && change < 0) await refuseConcentrator(barcodeOf(item.record))
     return saveCompared(
       async () => {
         const stored = await item.readStored()
