@@ -83,12 +83,18 @@ describe('consistency', () => {
       ['가정용 사용 종료일(2024-03-31)이 기기 회수일(2024-03-08) 이후입니다'],
     ],
     [
-      'no type that a later claim of the order corrects',
+      'nothing for the type and the device of an earlier time',
       'oxygen',
-      home('2024-03-01', '2024-03-31', { patient_type: '일반' }),
+      home('2024-03-01', '2024-03-31', { patient_type: '일반', home_oxygen_number: 'old' }),
       {
         eligibility: '차상위',
-        claimHistory: [claim({ num: 2, ...home('2024-04-01', '2024-04-30', { patient_type: '차상위' }) })],
+        lines: [HOME],
+        claimHistory: [
+          claim({
+            num: 2,
+            ...home('2024-04-01', '2024-04-30', { patient_type: '차상위', home_oxygen_number: 'A' }),
+          }),
+        ],
       },
       [],
     ],

@@ -125,20 +125,21 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
   for (const { side, label } of sides)
     checkNotAfterToday(`${label} 사용 시작일`, claim[`${side}_start_date`], today, report)
 
+  // Earlier claims rightly keep the device and the type of their time.
+  const hasLater = (matches: (other: OxygenClaim) => boolean) =>
+    siblings.some((other) => lastDayOf(other) > lastDayOf(claim) && matches(other))
   const known = lines.flatMap(({ units }) => units.map(({ barcode }) => barcode.trim())).filter(Boolean)
+  const isKnown = (number: unknown) => known.includes(String(number).trim())
   for (const { side, label } of sides) {
     const number = claim[`${side}_oxygen_number`]
-    if (known.length && !isBlankValue(number) && !known.includes(String(number).trim()))
+    if (!known.length || isBlankValue(number) || isKnown(number)) continue
+    if (!hasLater((other) => isKnown(other[`${side}_oxygen_number`])))
       report(`${label} 산소번호(${number})가 주문 품목의 바코드에 없습니다`)
   }
   const { patient_type: type } = claim
   // Oxygen claims have no "의료급여", so that difference could never be corrected.
-  const isKnown = OXYGEN_PATIENT_TYPES.some((one) => one === eligibility)
-  // Earlier claims rightly keep the type of their time.
-  const isEarlier = siblings.some(
-    (other) => other.patient_type === eligibility && lastDayOf(other) > lastDayOf(claim),
-  )
-  if (type && isKnown && type !== eligibility && !isEarlier)
+  const isType = OXYGEN_PATIENT_TYPES.some((one) => one === eligibility)
+  if (type && isType && type !== eligibility && !hasLater((other) => other.patient_type === eligibility))
     report(`청구의 자격유형(${type})이 고객 정보(${eligibility})와 다릅니다`, '자격오류')
 
   for (const other of siblings) {

@@ -138,7 +138,8 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
   async function load(): Promise<void> {
     void loadRejects()
     void claimLog.load(kind)
-    void loadEvents()
+    // Rejects only if the user has ended the wait.
+    loadEvents().catch(() => {})
     try {
       // Claims that the insurer has accepted may not be recorded on our server yet.
       if (unrecordedClaims().length) await recordPending()
