@@ -72,5 +72,7 @@ test('a stored claim is compared with the calculation', () => {
   expect(check({ claim_amount: 432_000, personal_amount: 68_001 })).toMatchObject({ matchesSaved: false })
   expect(check({})).toMatchObject({ matchesSaved: null })
   expect(checkAssistiveClaimAmount(null)).toBeNull()
-  expect(unsignedAmount('-1,200.5원')).toBe(1200.5)
 })
+
+test('text around a stored amount is ignored', () =>
+  expect(['-1,200.5원', '약 12,000원', '미정', null].map(unsignedAmount)).toEqual([1200.5, 12_000, 0, 0]))

@@ -1,4 +1,3 @@
-import { decimalOf } from '@bridge/imports/numbers'
 import { percentOf } from '@/core'
 import { paysNoShare } from '@/core/order/insured-share'
 import { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './support-amounts'
@@ -25,8 +24,9 @@ export function findSupportAmountEntry(device: unknown): SupportAmount | null {
   return found?.row ?? null
 }
 
-/** "-12,000원" → 12000; 0 if it is no amount. */
-export const unsignedAmount = (value: unknown): number => Math.abs(decimalOf(value) ?? 0)
+/** "약 -12,000원" → 12000; 0 without digits. */
+export const unsignedAmount = (value: unknown): number =>
+  Number.parseFloat(String(value ?? '').replace(/[^\d.]/g, '')) || 0
 
 const parseOptionalAmount = (value: unknown): number | null =>
   value === null || value === undefined || value === '' ? null : unsignedAmount(value)

@@ -138,7 +138,7 @@ export function sumUp(paper: Root): void {
     const field = paper.querySelector(`${cell} .editable-field`)
     if (field && field !== paper.activeElement) field.textContent = text
   }
-  write('#total-quantity', String(pieces))
+  write('#total-quantity', Number.isNaN(pieces) ? '?' : String(pieces))
   write('#total-amount', grouped(amount))
   write('.total-amount-text', `${numberToKorean(amount)} ( \\${grouped(amount)} )`)
 }
@@ -155,7 +155,8 @@ export function updateRow(field: Element, before: string | null): void {
   if (!quantity || !price || !total) return
   const count = numberOfCell(quantity.textContent ?? '')
   if (field === total) {
-    if (count > 0) price.textContent = grouped(Math.round(numberOfCell(total.textContent ?? '') / count))
+    const amount = numberOfCell(total.textContent ?? '')
+    if (count > 0 && !Number.isNaN(amount)) price.textContent = grouped(Math.round(amount / count))
   } else if (field === quantity || field === price) {
     total.textContent = grouped(Math.round(count * numberOfCell(price.textContent ?? '')))
   }

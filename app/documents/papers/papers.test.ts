@@ -19,8 +19,21 @@ test.each([
   [-25_000, '-이만오천원정'],
 ])('%i won is written out in words', (amount, words) => expect(numberToKorean(amount)).toBe(words))
 
-test('entered amounts are parsed', () =>
-  expect(['12,500원', '', '-', '1.5', '2박스'].map(numberOfCell)).toEqual([12_500, 0, 0, 1.5, 2]))
+test.each([
+  ['12,500원', 12_500],
+  ['', 0],
+  ['-', 0],
+  ['1.5', 1.5],
+  ['2박스', 2],
+  ['120,000(VAT 포함)', 120_000],
+  ['월 120,000', 120_000],
+  ['무상', 0],
+  ['5만', NaN],
+  ['12만 원', NaN],
+  ['2~3', NaN],
+  ['120,000(VAT 10% 포함)', NaN],
+  ['할인 -5,000', -5000],
+])('the number of the cell "%s" is %d', (text, number) => expect(numberOfCell(text)).toBe(number))
 
 const line = (name: string, price: number, quantity: number, insuranceCode = '') => ({
   item: { category: '', subcategory: '', name, model: '', insuranceCode },
@@ -100,6 +113,11 @@ test('price, quantity and amount determine each other', () => {
   type(amount, '10,000')
   type(price, '3,333')
   expect([amount.textContent, textOf(paper, '#total-amount')]).toEqual(['10,000', '10,000'])
+  type(price, '5만')
+  expect([amount.textContent, textOf(paper, '#total-amount')]).toEqual(['?', '?'])
+  type(price, '월 5,000')
+  type(amount, '10~20만')
+  expect([price.textContent, textOf(paper, '#total-amount')]).toEqual(['월 5,000', '?'])
 })
 
 test('a printed document contains the entered texts, without marks of fields', () => {
