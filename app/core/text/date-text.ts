@@ -80,6 +80,10 @@ export const monthTextFormatter: DateFormat = {
   },
 }
 
+/** Whether a text is a date as the format writes it: not "2026-1-5" or "2026-02-30". */
+export const isDateText = (text: string, format = dateTextFormatter): boolean =>
+  text !== '' && format.stringify(format.parse(text)) === text
+
 export const DATE_PICKER_LOCALE_KO = {
   months: Array.from({ length: 12 }, (_, index) => `${index + 1}월`),
   weekdays: ['일요일', '월요일', '화요일', '수요일', '목요일', '금요일', '토요일'],

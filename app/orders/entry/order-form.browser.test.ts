@@ -62,7 +62,9 @@ test('a general order with client, item, memo and picture is stored once', async
   await page.keyboard.press('Enter')
   await field('단가').fill('010-1234-5678')
   await field('단가').press('Enter')
-  await notice('금액이 너무 큽니다').waitFor()
+  await button(/일반 주문/).click()
+  expect(await field('단가').inputValue()).toBe('010-1234-5678')
+  await field('단가').press('Escape')
   await page.locator('button:focus', { hasText: '14,000원' }).waitFor()
 
   await field('메모').fill('문 앞에 두세요')

@@ -1,5 +1,6 @@
 import type { DepositEntry, DepositFields } from '@bridge/server'
 import { $format } from '@/core'
+import { isDateText, monthTextFormatter } from '@/core/text/date-text'
 import { AMOUNT_TOO_HIGH, MAX_WON } from '@/core/text/money'
 
 export const DEPOSIT_TYPES = ['입금', '출금'] as const
@@ -52,7 +53,7 @@ function amountFault(amount: number | null, stored: number): string {
 }
 
 function dayFault(day: string, today: string): string {
-  if (!/^\d{4}-\d\d-\d\d$/.test(day)) return '입금일자를 선택해주세요.'
+  if (!isDateText(day)) return '입금일자를 선택해주세요.'
   return day > today ? '입금일자는 오늘보다 뒤일 수 없습니다.' : ''
 }
 
@@ -62,7 +63,7 @@ export const entryFaults = (entry: TypedEntry, today: string, stored = 0) => ({
   status: isOneOf(DEPOSIT_STATUSES, entry.status) ? '' : '입출금 상태를 선택해주세요.',
   paidAt: dayFault(entry.paidAt, today),
   method: isOneOf(DEPOSIT_METHODS, entry.method) ? '' : '입금방법을 선택해주세요.',
-  billingMonth: /^\d{4}-\d\d$/.test(entry.billingMonth) ? '' : '청구월을 선택해주세요.',
+  billingMonth: isDateText(entry.billingMonth, monthTextFormatter) ? '' : '청구월을 선택해주세요.',
   amount: amountFault(entry.amount, stored),
   memo: entry.memo.trim().length > DEPOSIT_MEMO_MAX_LENGTH ? '메모는 200자 이내로 입력해주세요.' : '',
 })

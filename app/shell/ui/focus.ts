@@ -34,7 +34,7 @@ export function returnFocus(memory: FocusMemory, frame: Element | null) {
   ;(place as HTMLElement | null)?.focus({ preventScroll: true })
 }
 
-const topFrame = (except: Element | null = null) =>
+export const topFrame = (except: Element | null = null) =>
   [...document.querySelectorAll('[data-layer]')].findLast((one) => one !== except)
 const fields =
   'input:not(:disabled, :read-only, [type=hidden]), select:not(:disabled), textarea:not(:disabled, :read-only)'

@@ -1,24 +1,17 @@
-import { digitsOf } from '@/core/text/digits'
+import { decimalOf } from '@bridge/imports/numbers'
 
-/**
- * "1a2,34" → "1,234"; keeps a leading minus if `signed`. Decimals do not count but stay visible until the field is
- * left, so that 1.5 does not become 15.
- */
-export function groupDigits(text: string, signed = false): string {
-  const point = text.indexOf('.')
-  if (point >= 0) {
-    return groupDigits(text.slice(0, point), signed) + '.' + digitsOf(text.slice(point))
-  }
-  const digits = digitsOf(text).replace(/^0+(?=\d)/, '')
-  const sign = signed && text.trim().startsWith('-') ? '-' : ''
-  return sign + digits.replace(/\B(?=(\d{3})+$)/g, ',')
-}
+/** "0012,34" → "1,234" while digits are typed. Other text stays: "5만", "432,000원", "1.5". */
+export const groupDigits = (text: string): string =>
+  /^[\d,]+$/.test(text)
+    ? text
+        .replaceAll(',', '')
+        .replace(/^0+(?=\d)/, '')
+        .replace(/\B(?=(\d{3})+$)/g, ',')
+    : text
 
-/** Null if empty. `exact`: with decimals. */
-export function numberOf(text: string, exact = false): number | null {
-  const plain = text.replaceAll(',', '').replace(exact ? /\.$/ : /\..*/, '')
-  return plain === '' || plain === '-' ? null : Number(plain)
-}
+/** "432,000원" → 432000; null if empty, NaN for a text such as "5만". */
+export const numberOf = (text: string): number | null =>
+  text.trim() ? (decimalOf(groupDigits(text.trim())) ?? NaN) : null
 
 /** Caret position that keeps the number of digits to its right. */
 export function caretAfter(digitsRight: number, text: string): number {

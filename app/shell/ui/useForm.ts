@@ -23,6 +23,7 @@ import {
 import { focusFirstError, focusForm, rememberPlace } from './focus'
 import { normalOptions, type Option } from './options'
 import type { ListRequest } from './useList'
+import { discardFaults } from './useTyped'
 
 type NameOf<Fields> = keyof Fields & string
 /** An error text, or none. */
@@ -127,6 +128,7 @@ export function useForm<
   }
   function reset(record = options.fields) {
     isTried.value = false
+    discardFaults()
     if (!record) {
       state.value = { state: 'loading' }
       return void reload()

@@ -94,7 +94,8 @@ test.each([
   ['-5000', '결제 금액을 입력해주세요'],
   ['12.5', '결제 금액을 입력해주세요'],
   ['0', '결제 금액을 입력해주세요'],
-  ['010-1234-5678', AMOUNT_TOO_HIGH],
+  ['5만', '결제 금액을 입력해주세요'],
+  ['01012345678', AMOUNT_TOO_HIGH],
   ['5000', undefined],
 ])('a received amount of "%s" is an error: %s', async (typed, message) => {
   const form = mount(PaymentForm, { props: { method: '현금' } })
