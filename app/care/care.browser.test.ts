@@ -70,7 +70,7 @@ test('a card that failed to load cannot be saved; after a lost response it is st
   await field('유량').first().fill('2')
   await field('방문일자').first().click()
   await dialog('달력').waitFor()
-  await page.keyboard.type('20260405')
+  await page.keyboard.type('20260405', { delay: 60 })
   await page.keyboard.press('Enter')
   await page.route('**/saveOxygenCareList', lose, { times: 1 })
   await button('저장').click()
@@ -96,7 +96,7 @@ test('two users create the same card at the same moment: it is stored once, with
   const { orderId, card, cards } = addPatient('이영수')
   await open('care-card', card)
   await field('방문일자').first().click()
-  await page.keyboard.type('20260701')
+  await page.keyboard.type('20260701', { delay: 60 })
   await page.keyboard.press('Tab')
   const colleague = async (route: Route) => {
     records.add('care_cards', {

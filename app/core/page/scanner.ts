@@ -1,5 +1,5 @@
 /**
- * A barcode scanner types like a keyboard, only much faster, and ends with Enter. A scan presses nothing. It replaces the text
+ * A barcode scanner types like a keyboard, only much faster, and ends with Enter or Tab. A scan presses nothing. It replaces the text
  * of a search box or of a field marked `data-takes-scans`; otherwise the page or window on top can take it.
  */
 
@@ -176,10 +176,10 @@ function onKeydown(event: KeyboardEvent) {
   }
   // During Hangul composition the first Enter only ends the syllable.
   if (event.key === 'Process' || event.isComposing) return
-  const scan = event.key === 'Enter' && burst && isScan(burst) ? burst : undefined
+  const scan = /^(Enter|Tab)$/.test(event.key) && burst && isScan(burst) ? burst : undefined
   if (scan) scan.typed = undefined
   endBurst()
-  if (scan && (take(scan) || scan.target !== target)) withhold(event)
+  if (scan && (take(scan) || scan.target !== target) && event.key === 'Enter') withhold(event)
 }
 
 /** Fields that wait for the end of a Hangul syllable take Enter when it is released. */

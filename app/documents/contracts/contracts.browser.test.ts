@@ -141,7 +141,7 @@ test('Escape cancels editing a period and keeps the dialog open', async () => {
   await window.locator('select').selectOption({ label: '요양비 지급 청구 위임장' })
   const period = window.getByText('2026년 11월 20일부터 2031년 11월 19일까지 (최장 5년)')
   await period.click()
-  await page.keyboard.type('2026-12-01')
+  await page.keyboard.type('2026-12-01', { delay: 60 })
   await page.keyboard.press('Escape')
   await period.waitFor()
   expect(await window.isVisible()).toBe(true)

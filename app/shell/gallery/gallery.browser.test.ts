@@ -148,14 +148,14 @@ test.each([
   expect(found).toEqual({ changes: selected, value: selected.at(-1) ?? '전체' })
 })
 
-test('a date that does not exist changes nothing; the arrow keys choose one', async () => {
+test('a date that does not exist stays in its field; the arrow keys choose one', async () => {
   await openFrame()
   const field = page.locator('[data-test=date]')
   for (const typed of ['20240227', '2023-02-29']) {
     await field.fill(typed)
     await field.press('Enter')
   }
-  expect(await field.inputValue()).toBe('2024-02-27')
+  expect(await field.inputValue()).toBe('2023-02-29')
   await field.fill('2024-02-28')
   await field.press('Enter')
   for (const key of ['ArrowDown', 'ArrowRight', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
