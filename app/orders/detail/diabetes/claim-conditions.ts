@@ -206,7 +206,7 @@ export function useClaimConditions(order: StoredOrderState) {
       if (isStored === false)
         return void $toast.warning('처방 정보는 저장하지 않았습니다', '주문은 저장되었습니다.')
       await warnAboutSensorClaim()
-      await read()
+      await read().catch((error: Error) => console.error('당뇨 청구 정보 조회 중 오류:', error.message))
     } catch (error) {
       if (isReported(error)) return
       console.error('당뇨 청구 정보 저장 중 오류:', (error as Error).message)
