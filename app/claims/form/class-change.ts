@@ -1,5 +1,5 @@
 import { $notify } from '@/core'
-import { tellRunningTransfers } from '@/core/order/running-transfers'
+import { NO_SHARE, tellRunningTransfers } from '@/core/order/running-transfers'
 
 const DOCUMENTS = {
   세금계산서: ['taxInvoice', 'taxInvoice2', 'taxInvoiceApprovalNumber'],
@@ -14,8 +14,7 @@ interface OpenClaim {
 
 /** After a patient's class was changed: names bank transfers that should end, and documents issued for open claims. */
 export function reportClassChange(orderId: number, patientType: string, open: readonly OpenClaim[]): void {
-  if (patientType === '기초')
-    void tellRunningTransfers([orderId], '기초수급자는 본인부담금이 없지만 계속 출금됩니다.')
+  if (patientType === '기초') void tellRunningTransfers([orderId], NO_SHARE)
   const issued = open.flatMap(({ title, claim }) => {
     const has = (names: string[]) => names.some((name) => (claim as Record<string, unknown>)[name])
     const names = Object.entries(DOCUMENTS).flatMap(([name, fields]) => (has(fields) ? name : []))
