@@ -22,5 +22,5 @@ export function reportClassChange(orderId: number, patientType: string, open: re
   })
   if (!issued.length) return
   const text = '이전 자격의 금액으로 발행했습니다. 금액이 달라지면 취소하고 다시 발행해주세요.'
-  $notify('warning', '이미 발행한 문서를 확인해주세요', `${issued.join('\n')}\n${text}`, { stays: true })
+  $notify('warning', '이미 발행한 문서를 확인해주세요', `${issued.join('\n')}\n${text}`, { duration: 8000 })
 }

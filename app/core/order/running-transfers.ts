@@ -35,7 +35,8 @@ export async function readTransfers(
 function tell(found: readonly (readonly string[] | null)[], reason: string): void {
   const names = [...new Set(found.flatMap((names) => names ?? []))]
   const text = `${reason} 결제관리 > CMS 에서 확인하세요.`
-  if (names.length) $notify('warning', 'CMS 자동이체가 남아 있습니다', `${names.join(', ')}\n${text}`)
+  if (names.length)
+    $notify('warning', 'CMS 자동이체가 남아 있습니다', `${names.join(', ')}\n${text}`, { duration: 8000 })
   if (found.includes(null)) $notify('warning', '자동이체 확인 실패', text)
 }
 
