@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import type { DiabetesClaim, EnteredPrescription } from '@bridge/server'
+import type { DiabetesClaim, EnteredPrescription, StoredLine } from '@bridge/server'
 import { $dialog, $globalState, companyKey } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
@@ -17,6 +17,7 @@ let afterwards: () => void
 let setStage: (input: { num: unknown; status: string }) => unknown
 const notify = { saved: vi.fn(), deleted: vi.fn(), patientTypeChanged: vi.fn() }
 
+let products: StoredLine[]
 const row = (num: number, fields: object = {}) => ({ num, name: '김하늘', ...fields }) as DiabetesClaim
 const changes = (on: string) => asked.filter(([path]) => path.startsWith(on)).length
 
@@ -24,7 +25,7 @@ beforeEach(() => {
   $globalState.company_key = 1
   rows = [row(1, { diabetes_date: '2026-01-10' }), row(2, { diabetes_date: '2026-02-10' })]
   afterwards = () => {}
-  entered = null
+  ;[entered, products] = [null, []]
   setStage = () => ({})
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
@@ -40,7 +41,7 @@ beforeEach(() => {
         resident: '8001012000001',
         diabetes_claim_info: entered as EnteredPrescription | null,
       },
-      products: [],
+      products,
     }),
     'POST /diabetesClaimData': ({ name, doctorLicense, purchaseDate, useStartDate, residentNumber }) => {
       const days = { purchase_date: purchaseDate, use_start_date: useStartDate }
@@ -280,6 +281,17 @@ test('for a new basic recipient, claims in progress return to the first stage, a
     '청구 상태 초기화 일부 실패',
     expect.stringMatching(/^2회의/),
   )
+})
+
+test.each([
+  ['needles without a claim', ['센서', '펜니들'], ['E109', false]],
+  ['nothing else', ['센서'], ['', true]],
+])('beside a claim for sensors, a new one is for %s', async (_, names, expected) => {
+  products = names.map((name3, id) => ({ id, name0: '당뇨용품', name3, quantity: 1 }))
+  rows = [row(1, { disease_code: 'E109', continuous_glucose: true })]
+  const form = await open()
+  await form.startNew()
+  expect([form.claim.diseaseCode, form.claim.continuousGlucose]).toEqual(expected)
 })
 
 test('a claim that the insurer has accepted keeps its stage when the patient becomes a basic recipient', async () => {

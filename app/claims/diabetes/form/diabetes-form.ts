@@ -89,18 +89,13 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     })
   }
 
-  /** Whether the order has products for the second claim of a prescription, but not the claim. */
-  function lacksSibling(claim: DiabetesClaimForm): boolean {
-    const sibling = siblingClaim(claim)
-    const hasProducts = claimedLines(
-      'diabetes',
-      { continuous_glucose: sibling.continuousGlucose },
-      around.lines,
-    )
-    const isSibling = (other: DiabetesClaimForm) =>
-      other.prescriptionDate === claim.prescriptionDate &&
-      other.continuousGlucose === sibling.continuousGlucose
-    return hasProducts.length > 0 && !editor.history.some((entry) => isSibling(entry.claim))
+  /** The claim for sensors or other supplies of the order that have none, with the prescription of the newest claim. */
+  function missingSibling(): DiabetesClaimForm | undefined {
+    const [last] = editor.history
+    const sibling = last && siblingClaim(last.claim)
+    const continuous_glucose = sibling?.continuousGlucose
+    if (editor.history.some(({ claim }) => claim.continuousGlucose === continuous_glucose)) return
+    return claimedLines('diabetes', { continuous_glucose }, around.lines).length ? sibling : undefined
   }
 
   async function startNew(): Promise<void> {
@@ -108,7 +103,8 @@ export function createDiabetesForm(orderId: number, firstId: number | null, noti
     const [last] = editor.history
     const whose = last ? await askClaimPatient(around.order, last.claim) : 'same'
     if (!whose) return
-    if (last && whose === 'same' && lacksSibling(last.claim)) return editor.showNew(siblingClaim(last.claim))
+    const sibling = whose === 'same' && missingSibling()
+    if (sibling) return editor.showNew(sibling)
     begin({ continuous_glucose: [editor, ...editor.history].some(({ claim }) => claim.continuousGlucose) })
     if (whose !== 'claim') return
     const { name, residentNumber, phone } = last.claim

@@ -58,25 +58,21 @@ const recordOf = (of: Conditions, isForSensors: boolean): DiabetesClaimRecord =>
   continuousGlucose: isForSensors ? 1 : 0,
 })
 
-/** The claims of the newest open prescription, else of the newest one. */
-function claimsOfPrescription(claims: readonly DiabetesClaim[]): DiabetesClaim[] {
-  const newest = claims.find((claim) => !isBilled('diabetes', claim)) ?? claims.at(0)
-  return claims.filter(({ diabetes_date: day }) => dayOf(day) === dayOf(newest?.diabetes_date))
-}
-
 /** The prescription in the order's claims. It is edited in the diabetes panel and stored with the order. */
 export function useClaimConditions(order: StoredOrderState) {
   const calc = reactive(blankCalc())
-  /** The claims of the shown prescription: for sensors, for other supplies, or both. */
+  /** The order's claims, newest first: for sensors, for other supplies, or both. */
   const claims = shallowRef<readonly DiabetesClaim[]>([])
+  const openClaims = () => claims.value.filter((claim) => !isBilled('diabetes', claim))
+  /** The claim whose prescription is shown. */
+  const shownClaim = (): DiabetesClaim | undefined => openClaims().at(0) ?? claims.value.at(0)
   const support = useSupport({
     calc,
     isStored: true,
     lines: () => order.lines,
     residentNumber: () => order.fields.number,
     purchasedOn: () =>
-      dayOf((claims.value.at(0) ?? enteredClaim(order.stored))?.purchase_date) ||
-      dayOf(order.fields.orderdate),
+      dayOf((shownClaim() ?? enteredClaim(order.stored))?.purchase_date) || dayOf(order.fields.orderdate),
   })
 
   const stored = ref(conditions(calc))
@@ -101,12 +97,11 @@ export function useClaimConditions(order: StoredOrderState) {
   /** Merges the stored prescription with the edits, and returns the conflicts. */
   async function read() {
     const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
-    claims.value = claimsOfPrescription(data)
-    const current = claims.value.find((claim) => !isBilled('diabetes', claim)) ?? claims.value.at(0)
-    const isNew = !current
-    const source = current ?? enteredClaim(order.stored)
+    claims.value = data
+    const isNew = !data.length
+    const source = shownClaim() ?? enteredClaim(order.stored)
     if (!source) return { isNew, conflicts: [] }
-    const useCGM = (isNew ? [source] : claims.value).some(isSensorClaim)
+    const useCGM = [source, ...data].some(isSensorClaim)
     const theirs = conditions({ ...calc, ...conditionsOf(source), useCGM })
     const mine = conditions(calc)
     const { merged, conflicts, base } = mergeEdits(stored.value, mine, theirs)
@@ -152,11 +147,11 @@ export function useClaimConditions(order: StoredOrderState) {
       await create({ ...patient, ...enteredFacts(), ...recordOf(conditions(calc), isForSensors) }, at === 0)
   }
 
-  /** Changes the open claims. Each keeps its own values in fields that were not edited. */
+  /** Changes the open claims of the shown prescription. Each keeps its own values in fields that were not edited. */
   async function changeClaims(edited: readonly (keyof Conditions)[], request: EditRequest): Promise<void> {
     const now = conditions(calc)
-    const open = claims.value.filter((claim) => !isBilled('diabetes', claim))
-    for (const claim of open) {
+    const prescribedOn = dayOf(shownClaim()?.diabetes_date)
+    for (const claim of openClaims().filter((one) => dayOf(one.diabetes_date) === prescribedOn)) {
       const own = conditions({ ...blankCalc(), ...conditionsOf(claim) })
       const next = { ...own, ...Object.fromEntries(edited.map((name) => [name, now[name]])), useCGM: false }
       // A single claim follows the lines.
@@ -166,10 +161,10 @@ export function useClaimConditions(order: StoredOrderState) {
       await ask('PUT /diabetesClaimData/:num', { num: claim.num, ...recordOf(next, isForSensors) }, request)
     }
     if (edited.includes('useCGM') && needed().length > 1 && !claims.value.some(isSensorClaim)) {
-      const sibling = sentDiabetesClaim(siblingClaim(diabetesClaimOfRow(claims.value[0])))
+      const sibling = sentDiabetesClaim(siblingClaim(diabetesClaimOfRow(shownClaim()!)))
       await create({ ...sibling, ...recordOf(now, true) }, false)
     }
-    if (!open.length && edited.some((name) => name !== 'useCGM'))
+    if (!openClaims().length && edited.some((name) => name !== 'useCGM'))
       await $dialog.alert(
         'warning',
         '처방 정보는 저장하지 않았습니다',
