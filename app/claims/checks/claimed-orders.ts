@@ -30,7 +30,7 @@ export async function readOrderEvents(
   const entryOf = async (orderId: number): Promise<[number, OrderEvents]> => {
     const suspensions = kind === 'oxygen' ? await readOrNone(inTurn(() => readSuspensions(orderId))) : []
     const goods = await returned
-    const unread = [goods ? [] : '반품', suspensions ? [] : '중지 이력'].flat()
+    const unread = [goods ? [] : '반품', suspensions ? [] : '치료 중지'].flat()
     return [orderId, { suspensions, returnedGoods: goods?.get(orderId), unread }]
   }
   return new Map(await Promise.all([...new Set(orderIds)].map(entryOf)))

@@ -72,7 +72,7 @@ async function readContexts(rows: readonly OxygenPatientRow[]): Promise<Map<numb
   ])
   const contextOf = ({ id, orderId }: OxygenPatientRow): ClaimValidationContext => {
     const [order, found] = [orders.get(orderId)!, claims.get(id)]
-    if (!found) return { ...order, unread: ['청구 이력', ...order.unread] }
+    if (!found) return { ...order, unread: ['다른 청구', ...order.unread] }
     const { returnedOn, patientType: eligibility } = found.facts
     return { ...order, claimHistory: found.records, returnedOn, eligibility }
   }
