@@ -84,16 +84,22 @@ test('the age at the purchase counts, not a later birthday', () => {
   ])
 })
 
-test('quantities of a claim, and of the other claims of its order', () => {
-  const claim = row({ payment_days: 90, blood_count: 4, continuous_glucose: true })
-  const claims = [claim, row({ num: 2, payment_days: 30, blood_count: 2 })]
-  expect(claimSupport(claim, { claims, products: '거즈, freestyle libre 2 센서' })).toMatchObject({
+test('quantities of a claim, and of the earlier ones for the same kind of supplies', () => {
+  const claim = row({ payment_days: 90, blood_count: 4 })
+  const sensors = row({ num: 3, payment_days: 90, blood_count: 4, continuous_glucose: true })
+  const claims = [claim, row({ num: 2, payment_days: 30, blood_count: 2 }), sensors]
+  expect(claimSupport(claim, { claims })).toMatchObject({
     blood: { total: 360, formula: '하루 4회 × 90일 =' },
     insulin: { total: 90, formula: '하루 1회 × 90일 =' },
-    sensors: { days: 14, count: 7, formula: '90일 ÷ 센서 14일' },
+    sensors: null,
     earlier: { count: 1, blood: 60, insulin: 30 },
   })
-  expect(claimSupport(claim, {})?.sensors).toEqual({ days: 0, count: 0, formula: '' })
+  expect(claimSupport(sensors, { claims, products: '거즈, freestyle libre 2 센서' })).toMatchObject({
+    blood: { total: 0 },
+    sensors: { days: 14, count: 7, formula: '90일 ÷ 센서 14일' },
+    earlier: { count: 0 },
+  })
+  expect(claimSupport(sensors, {})?.sensors).toEqual({ days: 0, count: 0, formula: '' })
   expect(countOfDigits('하루 2회')).toBe(2)
   expect(claimSupport(row({ number: '' }), {})?.terms.join(' · ')).toBe(
     '제2형 당뇨 · 나이 알 수 없음 · 인슐린 투여 하루 1회 · 자격 일반',

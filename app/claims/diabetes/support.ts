@@ -84,7 +84,9 @@ const totalsOf = (claim: DiabetesClaim) => {
   const days = countOfDigits(claim.payment_days)
   const tests = countOfDigits(claim.blood_count)
   const injections = countOfDigits(claim.insulin_count)
-  return { days, tests, injections, blood: days * tests, insulin: days * injections }
+  // The prescription's counts are stored with its sensor claim, too.
+  const [blood, insulin] = isSensorClaim(claim) ? [0, 0] : [days * tests, days * injections]
+  return { days, tests, injections, blood, insulin }
 }
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
@@ -120,7 +122,9 @@ export function claimSupport(
   const capTotal = (dailyCap ?? 0) * days
   const insurerPercent = insurerPercentOf(patientType)
   const insurer = percentOf(capTotal, insurerPercent)
-  const others = claims.filter(({ num }) => num !== claim.num).map(totalsOf)
+  const isOther = (other: DiabetesClaim) =>
+    other.num !== claim.num && isSensorClaim(other) === isSensorClaim(claim)
+  const others = claims.filter(isOther).map(totalsOf)
   const wearing = sensorDaysOf(matchSensorProduct(products) ?? '')
   return {
     /** What the amount depends on. */

@@ -78,6 +78,11 @@ describe('earlier diabetes orders', () => {
     expect(optionsOf(orderContent(lines.slice(2), [])).some(({ enabled }) => enabled)).toBe(false)
   })
 
+  test('use sensors if one of their claims is for sensors', () => {
+    const claims = [{ num: 2 }, { num: 1, continuous_glucose: true }]
+    expect(orderContent([], claims).claim?.raw).toEqual({ num: 2, continuous_glucose: true })
+  })
+
   test('show an error if the claim could not be read, and can be loaded again', async () => {
     let isDown = true
     fakeServer({

@@ -1,4 +1,5 @@
 import type { DiabetesClaim, OrderListRow, StoredLine } from '@bridge/server'
+import { isSensorClaim } from '@/claims'
 import { commaList } from '@/core/order/comma-list'
 import { numberOf, textOf } from '@/core/order/order-record'
 import { dayOf } from '@/core/text/days'
@@ -95,8 +96,9 @@ function claimOf(raw: DiabetesClaim): OrderContent['claim'] {
   }
 }
 
-/** Omits collected lines, which have a negative quantity. */
-export function orderContent(lines: StoredLine[], [claim]: DiabetesClaim[]): OrderContent {
+/** Omits collected lines, which have a negative quantity. Sensors can have a claim of their own. */
+export function orderContent(lines: StoredLine[], claims: DiabetesClaim[]): OrderContent {
+  const claim = claims.length > 0 && { ...claims[0], continuous_glucose: claims.some(isSensorClaim) }
   return {
     items: lines.map(toItem).filter(({ quantity }) => quantity > 0),
     claim: claim ? claimOf(claim) : null,
