@@ -87,6 +87,16 @@ test('an accepted claim is recorded once our server responds, and never sent aga
   expect([tasks.length, recorded.length, unrecordedClaims()]).toEqual([1, 1, []])
 })
 
+test('a delegation is recorded for each claim that it covers, also after our server was away', async () => {
+  isAway = true
+  const end = await claimRun.send(job({ kind: 'diabetes', step: '위임내역등록', others: [4] }))
+  expect(end).toMatchObject({ outcome: 'done', isRecorded: false })
+  isAway = false
+  await recordPending()
+  expect(recorded).toMatchObject([{ claimDataId: 3 }, { claimDataId: 4 }])
+  expect(tasks).toHaveLength(1)
+})
+
 test('a claim deleted after its acceptance is reported to our server only once', async () => {
   server['POST /claimCrawlResult'] = () => {
     throw refusal(404)
