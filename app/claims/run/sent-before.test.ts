@@ -7,9 +7,11 @@ import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import { claimLog, type ClaimRef } from './claim-log'
 import { askAboutSentClaim, findEarlierAttempts } from './sent-before'
+import { recordAccepted } from './stored-results'
 
 afterEach(() => {
   vi.restoreAllMocks()
+  localStorage.clear()
   window.DesktopBridge = undefined
 })
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -98,4 +100,17 @@ test.each([
   expect([...operations].some(leave)).toBe(true)
   respond()
   await expect(asked).rejects.toMatchObject({ code: 'ERR_CANCELED' })
+})
+
+test('an accepted claim that the log does not store yet counts as sent', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const log = failureList()
+  fakeServer({
+    'GET /diabetesClaimData/:orderId': () => ({ data: [{ num: 3, status: '청구등록' }] }),
+    'GET /automationFailure': log.answers['GET /automationFailure'],
+  })
+  const { step } = claim('diabetes')
+  await recordAccepted({ orderId: 7, claimDataId: 3, claimType: 'diabetes', step, stage: step })
+  const [earlier] = (await findEarlierAttempts([claim('diabetes')])).values()
+  expect(earlier?.state).toBe('accepted')
 })

@@ -58,9 +58,9 @@ async function sendToServer({ stage, ...claim }: AcceptedClaim): Promise<boolean
     await claimLog.clear(sent)
     return false
   }
-  await ask('PUT /diabetesClaimStatus/:num', { num, status: stage }, QUIET)
   if (!(await claimLog.storeOutcome({ ...sent, name: now.name ?? '' }, 'accepted')))
     throw new Error('접수 확인을 실패 목록에 저장하지 못했습니다.')
+  await ask('PUT /diabetesClaimStatus/:num', { num, status: stage }, QUIET)
   return false
 }
 
