@@ -113,6 +113,28 @@ describe('consistency', () => {
       ['가정용 사용 시작일(2024-03-10)이 처방기간 시작(2024-03-20)보다 빠릅니다'],
     ],
     [
+      'supplies bought between two prescriptions',
+      'diabetes',
+      { diabetes_date: '2024-04-01', purchase_date: '2024-03-28' },
+      {
+        claimHistory: [
+          claim({ num: 2, diabetes_date: '2024-01-02', use_start_date: '2024-01-02', payment_days: 80 }),
+        ],
+      },
+      ['구입일(2024-03-28)이 처방전 발행일(2024-04-01)보다 빠릅니다'],
+    ],
+    [
+      'nothing for supplies bought with an earlier prescription',
+      'diabetes',
+      { diabetes_date: '2024-04-01', purchase_date: '2024-03-28' },
+      {
+        claimHistory: [
+          claim({ num: 2, diabetes_date: '2024-01-02', use_start_date: '2024-01-02', payment_days: 90 }),
+        ],
+      },
+      [],
+    ],
+    [
       'a claim for days after the collection',
       'oxygen',
       home('2024-03-09', '2024-04-08'),

@@ -85,14 +85,11 @@ const periodOf = (claim: OxygenClaim, side: Side): Period => [
   claim[`${side}_end_date`],
 ]
 
-/** Whether the prescription of another claim covers the days before this one's begins. */
-const isCoveredBefore = (start: unknown, from: unknown, siblings: readonly OxygenClaim[]) =>
-  siblings.some(
-    ({ start_date, end_date }) =>
-      isIsoDay(start_date) &&
-      isIsoDay(end_date) &&
-      !isAfter(start_date, from) &&
-      !isAfter(addDays(dayPart(start), -1), end_date),
+/** Whether an earlier prescription covers the days from `day` until this one begins. */
+const isCoveredBefore = (begins: unknown, day: unknown, earlier: readonly Period[]) =>
+  earlier.some(
+    ([start, end]) =>
+      isIsoDay(start) && isIsoDay(end) && !isAfter(start, day) && !isAfter(addDays(dayPart(begins), -1), end),
   )
 
 const lastDayOf = (claim: OxygenClaim) =>
@@ -106,13 +103,14 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
   const start = claim.start_date || order?.oxygen_start
   const end = claim.end_date || order?.oxygen_end
   const siblings = others(claim, context)
+  const prescriptions = siblings.map(({ start_date, end_date }): Period => [start_date, end_date])
   const sides = sidesOf(claim.receipt_type ?? '').map((side) => ({ side, label: KIND_OF[side] }))
 
   if (isAfter(start, end)) report('처방기간의 시작일이 종료일보다 늦습니다', '기간오류')
   for (const { side, label } of sides) {
     const [from, to] = periodOf(claim, side)
     if (isAfter(from, to)) report(`${label} 사용기간의 시작일이 종료일보다 늦습니다`, '기간오류')
-    if (isAfter(start, from) && !isCoveredBefore(start, from, siblings))
+    if (isAfter(start, from) && !isCoveredBefore(start, from, prescriptions))
       report(
         `${label} 사용 시작일(${dayPart(from)})이 처방기간 시작(${dayPart(start)})보다 빠릅니다`,
         '기간오류',
@@ -160,7 +158,10 @@ function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report
 
 function checkDiabetes(claim: DiabetesClaim, context: ClaimValidationContext, report: Report): void {
   const { diabetes_date: prescribed, purchase_date: bought, use_start_date: used } = claim
-  if (isAfter(prescribed, bought))
+  // Sensors are claimed separately from strips and needles, for the same days.
+  const siblings = others(claim, context).filter((other) => isSensorClaim(other) === isSensorClaim(claim))
+  const prescriptions = siblings.map((other): Period => [other.diabetes_date, diabetesUsePeriod(other)?.[1]])
+  if (isAfter(prescribed, bought) && !isCoveredBefore(prescribed, bought, prescriptions))
     report(`구입일(${dayPart(bought)})이 처방전 발행일(${dayPart(prescribed)})보다 빠릅니다`, '기간오류')
   if (isAfter(bought, used))
     report(`사용개시일(${dayPart(used)})이 구입일(${dayPart(bought)})보다 빠릅니다`, '기간오류')
@@ -172,10 +173,9 @@ function checkDiabetes(claim: DiabetesClaim, context: ClaimValidationContext, re
 
   const period = diabetesUsePeriod(claim)
   if (!period) return
-  for (const other of others(claim, context)) {
+  for (const other of siblings) {
     const known = diabetesUsePeriod(other)
-    // Sensors are claimed separately from strips and needles, for the same days.
-    if (known && isSensorClaim(other) === isSensorClaim(claim) && periodsOverlap(period, known))
+    if (known && periodsOverlap(period, known))
       report(`사용기간(${period.join('~')})이 다른 청구 이력과 겹칩니다`, '기간오류')
   }
 }
