@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
-import { $dialog, $notify, ask, dialogRequests, showFailure } from '@/core'
+import { $dialog, $notify, ask, dialogRequests, isOutcomeUnknown, showFailure } from '@/core'
 import { dismissAllLayers } from '@/core/dialogs/layers'
 import { OUTCOME_UNKNOWN } from '@/core/http/error'
 import { editKey } from '@/core/http/waiting'
@@ -61,6 +61,7 @@ afterEach(async () => {
   vi.useRealTimers()
 })
 
+let shownFailure: unknown
 async function terminate() {
   const answer = await $dialog.confirm({ title: '회원 해지', text: '김하늘 회원을 해지할까요?', ok: '해지' })
   if (answer !== 'ok') return
@@ -68,6 +69,7 @@ async function terminate() {
     await ask('DELETE /thebill/deleteMember', { memberId: 'M1' }, silent)
     await $dialog.alert('success', '완료', '회원이 해지되었습니다.')
   } catch (error) {
+    shownFailure = error
     await showFailure(error, '해지 실패', '회원을 해지하지 못했습니다.')
   }
 }
@@ -92,6 +94,8 @@ test.each([
   await press('해지하기')
   await press('해지')
   expect(text('.MessageDialog')).toContain('같은 작업이 아직 처리 중입니다.')
+  // Callers keep their notes of the one in progress.
+  expect(isOutcomeUnknown(shownFailure)).toBe(true)
   await press('확인')
   expect(sent).toHaveLength(1)
 

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import type { PathName } from '@bridge/server'
 import { failureReason } from '../dialogs/failure'
-import { CanceledError, HttpError, isCanceled, OUTCOME_UNKNOWN, RefusedPayload } from './error'
+import { CanceledError, HttpError, isCanceled, OUTCOME_UNKNOWN } from './error'
 import { fingerprintOf } from './pending-writes'
 import type { Layer } from '../dialogs/layers'
 import { $notify, $toast } from '../dialogs/notify'
@@ -91,8 +91,10 @@ function refuseRepeated({ key, operation }: Write): void {
       (one.operation.state === 'left' || Date.now() - one.sentAt > REPEATED_AFTER_MS),
   )
   if (!isRepeated) return
-  const cause = new RefusedPayload(STILL_RUNNING)
-  throw Object.assign(new HttpError(STILL_RUNNING, { url: '' }), { cause })
+  // Its outcome is that of the one in progress: unknown. After a refusal, callers forget what they have sent.
+  const config = { url: '' }
+  const response = { status: 503, statusText: '', headers: {}, config, data: { message: STILL_RUNNING } }
+  throw new HttpError(STILL_RUNNING, config, { response })
 }
 
 /** Names of ids, the more exact first. Others, such as `member_id`, can be what is edited. */
