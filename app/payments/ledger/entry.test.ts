@@ -10,6 +10,8 @@ test.each<[string, Partial<TypedEntry>, string]>([
   ['no method yet', { method: '' }, '입금방법을 선택해주세요.'],
   ['tomorrow', { paidAt: '2024-03-06' }, '입금일자는 오늘보다 뒤일 수 없습니다.'],
   ['a day without zeros', { paidAt: '2024-3-5' }, '입금일자를 선택해주세요.'],
+  ['a day that does not exist', { paidAt: '2024-02-30' }, '입금일자를 선택해주세요.'],
+  ['text as an amount', { amount: NaN }, '입금액은 0보다 큰 숫자여야 합니다.'],
   ['no amount', { amount: null }, '입금액을 입력해주세요.'],
   ['zero', { amount: 0 }, '입금액은 0보다 큰 숫자여야 합니다.'],
   ['a pasted telephone number', { amount: 1_012_345_678 }, AMOUNT_TOO_HIGH],

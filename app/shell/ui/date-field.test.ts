@@ -77,8 +77,36 @@ test('Ctrl+Z restores the date or amount from before the edit', async () => {
     expect(input.element.value).not.toBe(shown)
     await input.trigger('keydown', { key: 'z', code: 'KeyZ', ctrlKey: true })
     expect([input.element.value, field.emitted('update:modelValue')?.at(-1)]).toEqual([shown, [before]])
+    // The edit was reported, so its undo is a change, too.
+    expect(field.emitted('change')).toHaveLength(2)
+    expect(field.emitted('change')?.at(-1)).toEqual([before])
   }
 })
+
+test.each([
+  [DateField, '2027-01-05', '1231', '1231'],
+  [DateField, '2027-01-05', '2027-02-30', '2027-02-30'],
+  [NumberField, 89_000, '5만', NaN],
+  [NumberField, 89_000, '12.5', 12.5],
+])(
+  '%# only a form with its own error texts receives other text',
+  async (component, modelValue, typed, given) => {
+    for (const exact of [false, true]) {
+      const field = mount(component as any, {
+        props: {
+          modelValue,
+          exact,
+          'onUpdate:modelValue': (modelValue: unknown) => field.setProps({ modelValue }),
+        },
+      })
+      const input = field.find('input')
+      await input.setValue(typed)
+      await input.trigger('change')
+      expect([input.element.value, input.element.validity.valid]).toEqual([typed, exact])
+      expect(field.emitted('update:modelValue')?.at(-1)).toEqual(exact ? [given] : undefined)
+    }
+  },
+)
 
 test('`days` limits the calendar but not typed dates, which the form validates', async () => {
   const field = mount(DateField, {
