@@ -84,7 +84,7 @@ export interface AccountNumberFault {
 /** The result of uploading such a list. */
 interface VirtualAccountUploadResult {
   total: number
-  success: number
+  success: number | string
   failed: number
   errors?: AccountNumberFault[] | null
 }
