@@ -9,7 +9,7 @@ import {
   groupRemarks,
   isProposed,
   remarkOf,
-  usualDateOf,
+  mostFrequentDate,
 } from './draft'
 
 const bankDays = (...dates: string[]) => dates.map((date) => ({ day: `2025-03-${date}`, until: '' }))
@@ -48,7 +48,7 @@ test.each([
   ['the end of the month, if each is its last weekday', ['20241129', '20241231', '20250131'], 31],
   ['none', [], 0],
 ])('the usual day is %s', (_, dates, day) => {
-  expect(usualDateOf(dates.map((date) => drawn('M', date)))).toBe(day)
+  expect(mostFrequentDate(dates.map((date) => drawn('M', date)))).toBe(day)
 })
 
 test('without withdrawals, the day on the application is proposed, else the usual one of all members', () => {

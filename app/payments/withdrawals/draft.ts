@@ -66,7 +66,7 @@ function dateOf({ withdraw_date }: CmsWithdrawal): number {
 }
 
 /** The most frequent day of the month, of two the earlier one; 0 without withdrawals. */
-export function usualDateOf(withdrawals: readonly CmsWithdrawal[]): number {
+export function mostFrequentDate(withdrawals: readonly CmsWithdrawal[]): number {
   const [first] = [...groupBy(withdrawals, dateOf)].sort(
     ([date, all], [other, its]) => its.length - all.length || date - other,
   )
@@ -129,13 +129,13 @@ export function draftRows(
 ): DraftRow[] {
   const beforeMonth = (withdrawals: readonly CmsWithdrawal[]) =>
     withdrawals.filter(({ withdraw_date }) => withdraw_date < monthKey(month))
-  const usual = usualDateOf(beforeMonth([...(draft?.withdrawals.values() ?? [])].flat()))
+  const usual = mostFrequentDate(beforeMonth([...(draft?.withdrawals.values() ?? [])].flat()))
   return members
     .filter(({ member_id }) => !draft?.registered.has(member_id))
     .map(({ member_id, member_name }) => {
       const theirs = draft?.withdrawals.get(member_id) ?? []
       const last = theirs.at(0)
-      const date = usualDateOf(beforeMonth(theirs)) || agreedDays.get(member_id) || usual
+      const date = mostFrequentDate(beforeMonth(theirs)) || agreedDays.get(member_id) || usual
       const withdrawDate = draft ? withdrawDateForDay(days, month, date) : ''
       return {
         memberId: member_id,
