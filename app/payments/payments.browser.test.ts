@@ -64,7 +64,7 @@ test('many entries are stored together, and errors from the server are shown at 
   expect(await lines.count()).toBe(2)
 
   // The outcome is unknown: changed lines would be stored as new entries.
-  await page.route('**/registerDeposits', (route) => route.fulfill({ status: 504 }), { times: 1 })
+  await page.route('**/registerDeposits', (route) => route.fulfill({ status: 502 }), { times: 1 })
   await button('2건 등록').click()
   await page.getByText('이미 처리되었을 수 있으니').waitFor()
   await page.keyboard.press('Escape')
