@@ -57,7 +57,7 @@ test('clients are previewed, and a repeated upload stores nobody twice', async (
   await run('고객 이관')
   await press('고객 이관 미리보기', '1건 이관 실행')
   await dialog('고객 이관 일부 완료').getByText('4번 행:').waitFor()
-  await dialog('고객 이관 일부 완료').getByText('무시되는 열: 색깔').waitFor()
+  await dialog('고객 이관 일부 완료').getByText('무시되는 열: 색깔(3행)').waitFor()
   await press('고객 이관 일부 완료', '확인')
   // The list that was already open has reloaded.
   await open('고객 관리')
@@ -95,7 +95,7 @@ test('after a lost response, a repeated order upload asks first', async () => {
   expect(stored()).toHaveLength(1)
 })
 
-test('a file that the page refuses is not uploaded', async () => {
+test('a file without the needed columns is refused with the reason', async () => {
   await pick('재고 이관', [['가', '나'], ['다']])
   await run('재고 이관')
   await dialog('이관 실패').getByText("'품목명' 열을 찾을 수 없습니다.").waitFor()

@@ -1,34 +1,34 @@
 import { dayOfText } from './day'
-import type { ColumnKind } from './sheet'
-import { amountOf, isCut, personNumber, phoneNumber } from './numbers'
+import { amountOf, isCut, personNumber, phoneNumber, wonOf } from './numbers'
 
-/** A field and the columns that can hold it. Without a `separator`, only the first filled column is stored. */
-export interface Field<Value = unknown> extends ColumnKind {
+/** A field of a record, and the columns that can hold it. */
+export interface Field<Value = unknown> {
   /** The template's header, then synonyms. */
   headers: readonly string[]
   /** The value of a cell; "" for none, undefined if unreadable. */
   read(text: string): Value | '' | undefined
   /** Error text for an unreadable cell. The header precedes it. */
   fault: string
+  /** Rows that share its merged cell are refused. */
+  isOwn?: boolean
+  /** A column of other programs, which the template lacks. */
+  isExtra?: boolean
 }
 
 const kind =
-  <Value>(read: Field<Value>['read'], fault = '', about: ColumnKind = {}) =>
-  (...headers: string[]): Field<Value> => ({ headers, read, fault, ...about })
+  <Value>(read: Field<Value>['read'], fault = '') =>
+  (...headers: string[]): Field<Value> => ({ headers, read, fault })
+
+export const own = <Value>(field: Field<Value>): Field<Value> => ({ ...field, isOwn: true })
+export const extra = <Value>(field: Field<Value>): Field<Value> => ({ ...field, isExtra: true })
 
 const CUT = '값의 뒷자리가 사라졌습니다. 셀 서식을 텍스트로 바꾼 뒤 다시 입력해주세요.'
 const notCut = (read: (text: string) => string) => (text: string) =>
   text === '0' ? '' : isCut(text) ? undefined : read(text)
 
-/** Joins telephones, numbers and notes of several columns, as exports write them; see `splitCells`. */
-const LIST: ColumnKind = { separator: ' / ' }
-
 export const text = kind((written) => written)
-/** The name of a client or institution. */
-export const title = kind((written) => written, '', { isRecord: true })
-export const note = kind((written) => written, '', LIST)
-export const phone = kind(notCut(phoneNumber), CUT, LIST)
-export const person = kind(notCut(personNumber), CUT, LIST)
+export const phone = kind(notCut(phoneNumber), CUT)
+export const person = kind(notCut(personNumber), CUT)
 /** The resident number or telephone on a cash receipt. Ten digits can be either: "1023456789" is a telephone. */
 export const payer = kind(
   notCut((text) => (phoneNumber(text).startsWith('010') ? text : personNumber(text))),
@@ -36,14 +36,13 @@ export const payer = kind(
 )
 /** A barcode or item code. One without its last digits is dropped. */
 export const code = kind((written) => (written === '0' || isCut(written) ? '' : written))
-export const amount = kind((written) => amountOf(written) ?? undefined, '값이 숫자가 아닙니다.', {
-  isAmount: true,
-})
+export const amount = kind((written) => amountOf(written) ?? undefined, '값이 숫자가 아닙니다.')
+/** The total of an invoice or a receipt. */
+export const total = kind(wonOf)
 /** The pieces of one or several items: "2", "1,3"; see `piecesOf`. */
 export const pieces = kind(
   (written) => ([[written], written.split(',')].some((list) => list.every(amountOf)) ? written : undefined),
   '값이 숫자가 아닙니다.',
-  { isAmount: true },
 )
 /** "YYYY-MM-DD" */
 export const day = kind((written) => dayOfText(written) ?? undefined, '의 날짜 형식이 올바르지 않습니다.')

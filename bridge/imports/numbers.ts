@@ -63,3 +63,7 @@ export function amountOf(text: unknown): number | null {
   const amount = decimalOf(text)
   return amount === null ? null : Math.round(amount) + 0
 }
+
+/** The amount of a text, or the whole number at its start; 0 without one. */
+export const wonOf = (text: string): number =>
+  amountOf(text) ?? (Number.parseInt(text.replaceAll(',', ''), 10) || 0)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { amount, choice, code, day, payer, person, phone, pieces, piecesOf, text, type Field } from './fields'
-import { recordsOf, readRecords, remarksOf, sheetOf } from './read-records'
+import { readRecords, readRows, sheetOf } from './read-records'
 
 test.each<[(...headers: string[]) => Field, Record<string, unknown>]>([
   [
@@ -67,45 +67,45 @@ const SHEET = sheetOf(
   { name: '이름이 없습니다.' },
   { name: '홍길동', phone1: '01000000000' },
 )
-const rowsOf = (...rows: string[][]) => rows.map((cells, at) => ({ rowIndex: at + 1, cells }))
 
 test.each([
   [true, ['합 계', '계', '합계: 84명', '총 84명', '총 수량(개)', '누계 1,200', '서울지점 요약', '총합계']],
-  [true, ['※ 2027년 1월 기준', '작성자: 홍길동']],
   [false, ['계산기', '총명환', '합계장부', '계(桂)나무', '요약본', '총무']],
-])('total lines and notes below a table: %s', (isTotal, names) => {
+])('totals are refused: %s', (isTotal, names) => {
   const read = readRecords(
     SHEET,
-    names.map((name) => ({ name: '', 고객명: name })),
+    names.map((name) => ({ 고객명: name, 금액: '1' })),
   )
   expect(read.filter(({ fault }) => Boolean(fault) !== isTotal)).toEqual([])
 })
 
-test('columns are found below a title by any synonym; blank cells are absent', () => {
-  const rows = rowsOf(
+test('columns are found below a title by their first header; blank cells are absent', () => {
+  const rows = [
     ['고객 목록', '', '금액'],
     ['* 성 명', '전화', '휴대폰', '금액', '금액', '색깔'],
-    ['김하늘', '1011110001', '-', '1,000', '5', '파랑'],
-    ['이바다', '', '1011110002', '없음', '5', ''],
+    ['김하늘', '', '1011110001', '1,000', '5', '파랑'],
+    ['이바다', '1011110002', '-', '없음', '', ''],
     ['박가람', '', '', '많이', '', ''],
-    ['', '', '', '1', '', ''],
+    ['', '', '', '1', '5', ''],
     ['합 계', '', '', '1,001', '', ''],
-    ['홍길동', '01000000000', '', '', '', ''],
-  )
-  const read = readRecords(SHEET, recordsOf(SHEET, rows).records)
-  expect(read.map(({ rowIndex, fields, fault }) => [rowIndex, fields, fault])).toEqual([
+    ['작성자: 박가람', '', '', '', '', ''],
+    ['* 성 명', '전화', '휴대폰', '금액', '금액', '색깔'],
+    ['홍길동', '', '01000000000', '', '', ''],
+  ].map((cells, at) => ({ rowIndex: at + 1, cells }))
+  const read = readRows(SHEET, { rows, hiddenRows: 3, otherSheets: ['2월'] })
+  expect(read.rows.map(({ rowIndex, fields, fault }) => [rowIndex, fields, fault])).toEqual([
     [3, { name: '김하늘', phone1: '01011110001', paid: 1000 }, ''],
-    [4, { name: '이바다', phone1: '01011110002' }, ''],
+    [4, { name: '이바다' }, ''],
     [5, { name: '박가람' }, "'금액' 값이 숫자가 아닙니다. (입력값: 많이)"],
     [6, { paid: 1 }, '이름이 없습니다.'],
     [7, { name: '합 계', paid: 1001 }, '합계 행은 등록하지 않습니다.'],
-    [8, { name: '홍길동', phone1: '01000000000' }, ''],
+    [8, { name: '작성자: 박가람' }, '한 칸만 채워진 행은 등록하지 않습니다.'],
+    [9, {}, '열 이름이 반복된 행입니다.'],
+    [10, { name: '홍길동', phone1: '01000000000' }, ''],
   ])
-  expect(remarksOf(SHEET, { rows, hiddenRows: 3, otherSheets: ['2월'] })).toEqual([
-    '인식되지 않아 무시되는 열: 색깔',
-    '다른 열과 겹쳐 저장되지 않는 값: 금액(3, 4행)',
-    '합계 행으로 보입니다: 7행',
-    '템플릿의 예시가 그대로 있습니다: 8행',
+  expect(read.remarks).toEqual([
+    '인식되지 않아 무시되는 열: 금액(3행), 색깔(3행), 전화(4행)',
+    '템플릿의 예시가 그대로 있습니다: 10행',
     '필터 등으로 숨겨진 3개 행은 읽지 않습니다.',
     '첫 번째 시트만 읽습니다. 읽지 않는 시트: 2월',
   ])

@@ -1,32 +1,22 @@
 import { isBlank, type Field } from './fields'
-import {
-  headerRow,
-  plainHeader,
-  RefusedWorkbook,
-  underHeaders,
-  type SheetContent,
-  type SheetRow,
-} from './sheet'
+import { RefusedWorkbook, type SheetContent, type SheetRow } from './sheet'
 
 type Fields = Record<string, Field>
 
 /** The columns of one kind of workbook. */
 export interface Sheet<Of extends Fields = Fields> {
   fields: Of
-  /** Error text for a row without this field. */
+  /** Error text for a row without this field. A file without its column is refused. */
   required: { [Name in keyof Of]?: string }
   /** Sample row of the template. */
   sample: { [Name in keyof Of]?: string }
-  /** Refuses a file without the required columns, and searches them below the first five rows. */
-  needsHeaders: boolean
 }
 
 export const sheetOf = <Of extends Fields>(
   fields: Of,
   required: Sheet<Of>['required'],
   sample: Sheet<Of>['sample'],
-  { needsHeaders = false } = {},
-): Sheet<Of> => ({ fields, required, sample, needsHeaders })
+): Sheet<Of> => ({ fields, required, sample })
 
 /** Blank cells are absent, so that an import changes nothing. */
 export type FieldsOf<Of extends Sheet> = {
@@ -37,155 +27,193 @@ export interface ReadRow<Of extends Sheet> {
   /** Row number in the sheet, from 1. */
   rowIndex: number
   fields: FieldsOf<Of>
-  /** The original text of each field. */
-  texts: { [Name in keyof Of['fields']]?: string }
   /** Error text; "" for a valid row. */
   fault: string
   /** The original cells by the file's headers. */
   cells: Record<string, string>
-  /** Headers of cells whose values are not in `fields`. */
-  leftOut: string[]
 }
 
-export const templateHeaders = ({ fields }: Sheet): string[] =>
-  Object.values(fields).map(({ headers }) => headers[0])
+export interface Reading<Of extends Sheet> {
+  rows: ReadRow<Of>[]
+  /** The file's header of each field. */
+  headers: { [Name in keyof Of['fields']]?: string }
+  /** What was not read, for the user. */
+  remarks: string[]
+}
 
-export const sampleCells = ({ fields, sample }: Sheet): string[] =>
-  Object.keys(fields).map((name) => sample[name] ?? '')
+const templateFields = ({ fields }: Sheet) => Object.entries(fields).filter(([, { isExtra }]) => !isExtra)
 
-const knownHeaders = ({ fields }: Sheet) => Object.values(fields).flatMap(({ headers }) => headers)
+export const templateHeaders = (sheet: Sheet): string[] =>
+  templateFields(sheet).map(([, { headers }]) => headers[0])
 
-/** Whether a file has at least three of the columns. */
-export const hasHeaders = (sheet: Sheet, rows: readonly SheetRow[]): boolean =>
-  headerRow(rows, knownHeaders(sheet)) >= 0
+export const sampleCells = (sheet: Sheet): string[] =>
+  templateFields(sheet).map(([name]) => sheet.sample[name] ?? '')
 
-/** An approval box and several titles fit above. */
+/** "* 고객명", "고객 명(필수)" → "고객명". Other brackets belong to the name: "연락처(보호자)". */
+const plainHeader = (header: string): string => header.replace(/[\s*]|\((필수|선택)\)/g, '')
+
+const namesOf = (fields: readonly Field[]) =>
+  new Set(fields.flatMap(({ headers }) => headers.map(plainHeader)))
+
+/** An approval box and several titles fit above the headers. */
 const HEADER_WITHIN = 30
 
-/** The rows of a file by the file's headers. */
-export function recordsOf(sheet: Sheet, rows: readonly SheetRow[]) {
-  const { fields, required, needsHeaders } = sheet
-  const kinds = new Map(
-    Object.values(fields).flatMap((field) => field.headers.map((header) => [plainHeader(header), field])),
-  )
-  const kindOf = (header: string) => kinds.get(plainHeader(header))
-  const read = underHeaders(rows, knownHeaders(sheet), kindOf, needsHeaders ? HEADER_WITHIN : undefined)
-  const found = new Set(read.headers.map(kindOf))
-  const missing = Object.keys(required).find((name) => !found.has(fields[name]))
-  if (needsHeaders && rows.length && missing) {
-    const [header] = fields[missing].headers
-    throw new RefusedWorkbook(`'${header}' 열을 찾을 수 없습니다. 열 이름을 확인한 뒤 다시 올려주세요.`)
+/** Index of the row with the most names of columns, among them all required ones; -1 if none has `least`. */
+export function headerRow({ fields, required }: Sheet, rows: readonly SheetRow[], least = 1): number {
+  const known = namesOf(Object.values(fields))
+  const needed = Object.keys(required).map((name) => namesOf([fields[name]]))
+  const counts = rows.slice(0, HEADER_WITHIN).map(({ cells }) => {
+    const names = new Set(cells.map(plainHeader).filter((name) => known.has(name)))
+    return needed.every((one) => [...one].some((name) => names.has(name))) ? names.size : 0
+  })
+  const most = Math.max(...counts)
+  return most >= least ? counts.indexOf(most) : -1
+}
+
+/**
+ * Refuses names of columns that are merged with other filled rows or columns, also directly above the headers: "연락처" above
+ * "본인" and "자녀". Exports merge every cell with empty neighbours, and print footers anywhere.
+ */
+function refuseMergedNames({ fields }: Sheet, rows: readonly SheetRow[], start: number): void {
+  const known = namesOf(Object.values(fields))
+  const isFilled = (at: number, first: number) =>
+    rows.slice(start).some(({ cells }) => cells[at] && (cells[first] || cells.filter(Boolean).length > 2))
+  for (const { rowIndex, cells, merged = [] } of rows.slice(Math.max(0, start - 1), start + 1)) {
+    const isAbove = rowIndex !== rows[start].rowIndex
+    if (isAbove && rowIndex !== rows[start].rowIndex - 1) continue
+    for (const { first, last, isShared } of merged) {
+      const others = Array.from({ length: Math.min(last, 1000) - first }, (_, at) => first + at + 1)
+      if (
+        known.has(plainHeader(cells[first])) &&
+        ((!isAbove && isShared) || others.some((at) => isFilled(at, first)))
+      )
+        throw new RefusedWorkbook(
+          `열 이름 '${cells[first]}' 칸이 다른 칸과 병합되어 있습니다. 병합을 풀고 열마다 이름을 한 줄에 적은 뒤 다시 올려주세요.`,
+        )
+    }
   }
-  return read
+}
+
+/** 3 → "D열" */
+function letterOf(at: number): string {
+  let letters = ''
+  for (let rest = at; rest >= 0; rest = Math.floor(rest / 26) - 1)
+    letters = String.fromCharCode(65 + (rest % 26)) + letters
+  return `${letters}열`
+}
+
+/** Each column fills one field, and each field takes one column: its first header that the file has. */
+function columnsOf({ fields }: Sheet, headers: readonly string[]) {
+  const free = headers.map(plainHeader)
+  return Object.entries(fields).flatMap(([name, field]) => {
+    const at = field.headers.map((header) => free.indexOf(plainHeader(header))).find((found) => found >= 0)
+    if (at === undefined) return []
+    free[at] = ''
+    return [{ name, field, at }]
+  })
 }
 
 /** "합계", "합계: 84명", "총 수량(개)", and Excel's own subtotals, "서울지점 요약". */
 const TOTAL = /^(총?합계|[총소누]?계|총(수량|인원|건수|금액)|총(?=\d))(\(.*\))?:?([\d,.]+[명건개원]?)?$/
-const isTotal = (cells: Record<string, unknown>) => {
-  const text = String(Object.values(cells).find((cell) => !isBlank(String(cell ?? '').trim())) ?? '').trim()
-  return TOTAL.test(text.replace(/\s/g, '')) || /\S 요약$/.test(text)
+const isTotal = (text: string) => TOTAL.test(text.replace(/\s/g, '')) || /\S 요약$/.test(text)
+
+const listed = (rows: readonly number[]) => (rows.length > 5 ? `${rows.length}개 행` : `${rows.join(', ')}행`)
+
+/** Reads the rows below the headers. Cells without a field are named, except those of `ignored` columns. */
+function readTable<Of extends Sheet>(
+  sheet: Of,
+  written: readonly string[],
+  rows: readonly SheetRow[],
+  ignored: readonly string[] = [],
+): Reading<Of> {
+  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), written.length)
+  // Equal headers stay apart by blanks, which `plainHeader` ignores.
+  const headers = Array.from({ length: width }, (_, at) => written[at] || letterOf(at)).map(
+    (header, at, all) => header + ' '.repeat(all.slice(0, at).filter((other) => other === header).length),
+  )
+  const columns = columnsOf(sheet, written)
+  const fieldAt = new Map(columns.map(({ name, field, at }) => [at, { name, field }]))
+  /** A merged cell that crosses the headers is no value. */
+  const isFilled = (cell: string, at: number) => !isBlank(cell) && cell !== written[at]
+  const filled = columns.filter(({ at }) => rows.some(({ cells }) => isFilled(cells[at] ?? '', at)))
+  const leftOut = new Map<string, number[]>()
+  const samples: number[] = []
+  const sample = Object.values(sheet.sample)
+
+  const read = rows.map(({ rowIndex, cells, merged }): ReadRow<Of> => {
+    const own: Record<string, string> = {}
+    const fields: Record<string, unknown> = {}
+    const unplaced: string[] = []
+    let fault = ''
+    let count = 0
+    cells.forEach((cell, at) => {
+      own[headers[at]] = cell
+      if (!isFilled(cell, at)) return
+      if (!count++ && isTotal(cell)) fault = '합계 행은 등록하지 않습니다.'
+      const { name = '', field } = fieldAt.get(at) ?? {}
+      const value = field ? field.read(cell) : ''
+      if (field?.isOwn && merged?.some(({ first, isShared }) => isShared && first === at))
+        fault ||= `'${headers[at]}' 칸이 여러 행에 병합되어 있습니다. 병합을 풀고 행마다 채워주세요.`
+      if (value === undefined) fault ||= `'${field!.headers[0]}' ${field!.fault} (입력값: ${cell})`
+      else if (value !== '') fields[name] = value
+      else if (!field || cell !== '0') unplaced.push(headers[at].trim())
+    })
+    if (!count && cells.some(Boolean)) fault = '열 이름이 반복된 행입니다.'
+    else if (count === 1 && filled.length > 1) fault ||= '한 칸만 채워진 행은 등록하지 않습니다.'
+    const missing = Object.keys(sheet.required).find((name) => !(name in fields))
+    if (missing) fault ||= sheet.required[missing]!
+    if (!fault) {
+      for (const header of unplaced) {
+        if (!leftOut.get(header)?.push(rowIndex) && !ignored.includes(header)) leftOut.set(header, [rowIndex])
+      }
+      if (sample.length && sample.every((text) => cells.includes(text!))) samples.push(rowIndex)
+    }
+    return { rowIndex, fields: fields as FieldsOf<Of>, fault, cells: own }
+  })
+  const columnsLeftOut = [...leftOut].map(([header, found]) => `${header}(${listed(found)})`)
+  const remarks = [
+    ...(columnsLeftOut.length ? [`인식되지 않아 무시되는 열: ${columnsLeftOut.join(', ')}`] : []),
+    ...(samples.length ? [`템플릿의 예시가 그대로 있습니다: ${listed(samples)}`] : []),
+  ]
+  const names = Object.fromEntries(columns.map(({ name, at }) => [name, headers[at]]))
+  return { rows: read, headers: names as Reading<Of>['headers'], remarks }
 }
 
-/** A note below the table: "※ 2027년 1월 기준", "작성자: 홍길동". */
-const isNote = (cells: Record<string, unknown>) => {
-  const [text, ...others] = Object.values(cells).filter(Boolean)
-  return !others.length && /^(※|[가-힣\s]+[:：])/.test(String(text).trim())
+/** Names hidden rows and further sheets. */
+export const remarksOn = ({ hiddenRows, otherSheets }: SheetContent): string[] => [
+  ...(hiddenRows ? [`필터 등으로 숨겨진 ${hiddenRows}개 행은 읽지 않습니다.`] : []),
+  ...(otherSheets.length ? [`첫 번째 시트만 읽습니다. 읽지 않는 시트: ${otherSheets.join(', ')}`] : []),
+]
+
+/** Reads the first sheet of a workbook. Throws a `RefusedWorkbook` if the columns can't be told. */
+export function readRows<Of extends Sheet>(
+  sheet: Of,
+  content: SheetContent,
+  ignored?: readonly string[],
+): Reading<Of> {
+  const { rows } = content
+  const start = headerRow(sheet, rows)
+  if (rows.length && start < 0) {
+    const written = new Set(rows.slice(0, HEADER_WITHIN).flatMap(({ cells }) => cells.map(plainHeader)))
+    const needed = Object.keys(sheet.required).map((name) => sheet.fields[name].headers)
+    const isMissing = (names: readonly string[]) => !names.some((name) => written.has(plainHeader(name)))
+    const [header] = needed.find(isMissing) ?? needed[0]
+    throw new RefusedWorkbook(`'${header}' 열을 찾을 수 없습니다. 열 이름을 확인한 뒤 다시 올려주세요.`)
+  }
+  if (rows.length) refuseMergedNames(sheet, rows, start)
+  const reading = readTable(sheet, rows[start]?.cells ?? [], rows.slice(start + 1), ignored)
+  return { ...reading, remarks: [...reading.remarks, ...remarksOn(content)] }
 }
 
-/** Joins the different ones of several values. */
-const joined = <Value>(values: Value[], { separator }: Field) =>
-  values.length > 1 ? [...new Set(values)].join(separator) : values[0]
-
-/** Parses rows. Previews and imports share it, so that they agree. */
+/** Reads rows that a page has sent for a preview, by the file's headers. */
 export function readRecords<Of extends Sheet>(
   sheet: Of,
   records: readonly Record<string, unknown>[],
 ): ReadRow<Of>[] {
-  const written = new Set<string>()
-  for (const record of records) for (const header in record) written.add(header)
-  const plain = [...written].map((header) => [header, plainHeader(header)])
-  const columns = Object.entries(sheet.fields).map(([name, field]) => ({
-    name,
-    field,
-    headers: field.headers.flatMap((known) =>
-      plain.flatMap(([header, text]) => (text === plainHeader(known) ? header : [])),
-    ),
+  const headers = [...new Set(records.flatMap(Object.keys))].filter((header) => header !== 'rowIndex')
+  const rows = records.map((record, at) => ({
+    rowIndex: Number(record.rowIndex) || at + 2,
+    cells: headers.map((header) => String(record[header] ?? '').trim()),
   }))
-  return records.map(({ rowIndex, ...record }, index) => {
-    const cells = record as Record<string, string>
-    const fields: Record<string, unknown> = {}
-    const texts: Record<string, string> = {}
-    const leftOut: string[] = []
-    let fault = isTotal(cells)
-      ? '합계 행은 등록하지 않습니다.'
-      : isNote(cells)
-        ? '안내 문구로 보여 등록하지 않습니다.'
-        : ''
-    for (const { name, field, headers } of columns) {
-      const found = headers.flatMap((header) => {
-        const text = String(cells[header] ?? '').trim()
-        return isBlank(text) ? [] : { header, text, value: field.read(text) }
-      })
-      if (!found.length) continue
-      // The second of two columns "수량" counts something else.
-      const filled = found.filter(
-        ({ header, value }) => value !== '' && !(field.isAmount && header.endsWith(' ')),
-      )
-      const used = field.separator ? filled : filled.slice(0, 1)
-      const unread = used.find(({ value }) => value === undefined)
-      const source = used.length ? used : found.slice(0, 1)
-      texts[name] = joined(
-        source.map(({ text }) => text),
-        field,
-      )
-      if (unread) fault ||= `'${field.headers[0]}' ${field.fault} (입력값: ${unread.text})`
-      else if (used.length)
-        fields[name] = joined(
-          used.map(({ value }) => value),
-          field,
-        )
-      for (const { header, text, value } of found)
-        if (text !== '0' && !used.some((cell) => cell.value === value)) leftOut.push(header.trim())
-    }
-    const missing = Object.keys(sheet.required).find((name) => !(name in fields))
-    if (missing) fault ||= sheet.required[missing]!
-    return { rowIndex: Number(rowIndex) || index + 2, fields, texts, fault, cells, leftOut } as ReadRow<Of>
-  })
-}
-
-const listed = (rows: readonly { rowIndex: number }[]) =>
-  rows.length > 5 ? `${rows.length}개 행` : `${rows.map(({ rowIndex }) => rowIndex).join(', ')}행`
-
-/**
- * Remarks on a file: unknown columns, values without a field, totals, sample rows, hidden rows and unread sheets. `others` are
- * known columns that are not imported.
- */
-export function remarksOf(
-  sheet: Sheet,
-  { rows, hiddenRows, otherSheets }: SheetContent,
-  others: readonly string[] = [],
-): string[] {
-  const { headers, records, rowsBelow } = recordsOf(sheet, rows)
-  const known = new Set([...knownHeaders(sheet), ...others].map(plainHeader))
-  const ignored = headers.filter((header) => !known.has(plainHeader(header)))
-  const totals = records.filter(({ rowIndex: _, ...cells }) => isTotal(cells))
-  const sample = Object.entries(sheet.sample)
-  const samples = records.filter((record) => {
-    const texts = new Set(Object.values(record))
-    return sample.length > 0 && sample.every(([, text]) => texts.has(text!))
-  })
-  const leftOut = new Map<string, ReadRow<Sheet>[]>()
-  for (const row of readRecords(sheet, records))
-    for (const header of row.fault ? [] : new Set(row.leftOut))
-      leftOut.set(header, [...(leftOut.get(header) ?? []), row])
-  const listedColumns = [...leftOut].map(([header, found]) => `${header}(${listed(found)})`)
-  return [
-    ignored.length && `인식되지 않아 무시되는 열: ${ignored.join(', ')}`,
-    listedColumns.length && `다른 열과 겹쳐 저장되지 않는 값: ${listedColumns.join(', ')}`,
-    totals.length && `합계 행으로 보입니다: ${listed(totals)}`,
-    samples.length && `템플릿의 예시가 그대로 있습니다: ${listed(samples)}`,
-    rowsBelow && `"이하여백" 아래의 ${rowsBelow}개 행은 읽지 않습니다.`,
-    hiddenRows && `필터 등으로 숨겨진 ${hiddenRows}개 행은 읽지 않습니다.`,
-    otherSheets.length && `첫 번째 시트만 읽습니다. 읽지 않는 시트: ${otherSheets.join(', ')}`,
-  ].filter((text) => typeof text === 'string')
+  return readTable(sheet, headers, rows).rows
 }

@@ -1,6 +1,6 @@
 import * as library from '@e965/xlsx'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { readAnySheet, readQuickSheet, underHeaders } from './sheet'
+import { readAnySheet, readQuickSheet } from './sheet'
 
 const headers = ['거래처명', '전화번호', '등록일', '금액']
 const zone = process.env.TZ
@@ -25,10 +25,10 @@ function workbook(bookType: 'xlsx' | 'biff8' = 'xlsx'): Uint8Array {
   return new Uint8Array(library.write(book, { type: 'array', bookType, cellStyles: true }))
 }
 
-test('rows are read below titles, without hidden rows and with formatted values', () => {
-  expect(underHeaders(readAnySheet(library, workbook()).rows, headers).records).toEqual([
-    { rowIndex: 4, 거래처명: '보기요양원', 전화번호: '01012345678', 등록일: '2026-01-05', 금액: '1200' },
-    { rowIndex: 6, 거래처명: '새솔의원', 전화번호: '02-000-0000', 등록일: '2026-01-05', 금액: '20240115' },
+test('filled rows are read without hidden ones and with formatted values', () => {
+  expect(readAnySheet(library, workbook()).rows.slice(2)).toEqual([
+    { rowIndex: 4, cells: ['보기요양원', '01012345678', '2026-01-05', '1200'] },
+    { rowIndex: 6, cells: ['새솔의원', '02-000-0000', '2026-01-05', '20240115'] },
   ])
   expect(readAnySheet(library, workbook('biff8')).rows.at(-1)!.cells).toEqual([
     '새솔의원',

@@ -1,12 +1,15 @@
-import { amount, choice, code, day, note, payer, person, phone, pieces, text, title } from './fields'
-import { careNumber, digitsOf, phoneNumbers, residentNumber } from './numbers'
+import { amount, choice, code, day, extra, own, payer, person, phone, pieces, text, total } from './fields'
 import { sheetOf } from './read-records'
 
 /** The workbooks of all imports. Columns are in the order of the templates. */
 
 const NAMES = ['환자명', '수진자명', '성명', '성함', '이름']
-const NUMBERS = ['인정번호', '주민등록번호', '주민번호']
-const PHONES = ['연락처', '휴대폰', '휴대폰번호', '휴대전화', '핸드폰', '전화번호', '전화']
+const RESIDENT_NUMBERS = ['주민등록번호', '주민번호']
+/** Telephones under other names fill empty fields, in this order. They replace none. */
+const OTHER_PHONES = {
+  mobile: extra(phone('휴대폰', '휴대폰번호', '휴대전화', '핸드폰')),
+  landline: extra(phone('전화번호', '전화', '연락처')),
+}
 
 const CATEGORIES = { 일반: '일반', 산소: '산소', 보장구: '보장구', 당뇨: '당뇨' }
 const ELIGIBILITIES = {
@@ -20,10 +23,13 @@ const ELIGIBILITIES = {
   의료급여: '의료급여',
 }
 
+/** Customers of these categories are identified by their resident number, others by their care number. */
+export const isByResident = (category = ''): boolean => ['산소', '당뇨', '보장구'].includes(category)
+
 export const CLIENT_SHEET = sheetOf(
   {
-    name: title('고객명', ...NAMES),
-    number: person('인정번호(주민번호)', ...NUMBERS),
+    name: own(text('고객명', ...NAMES)),
+    number: own(person('인정번호(주민번호)', '인정번호', ...RESIDENT_NUMBERS)),
     address: text('주소1', '주소', '거주지'),
     address_detail: text('상세주소1', '상세주소'),
     address2: text('주소2'),
@@ -31,11 +37,14 @@ export const CLIENT_SHEET = sheetOf(
     guard_name: text('보호자명', '보호자'),
     guard_target: text('보호자관계'),
     manager: text('담당자'),
-    phone1: phone('연락처1', ...PHONES),
+    phone1: phone('연락처1', '연락처'),
     phone2: phone('연락처2'),
     customer_type: choice(CATEGORIES, '카테고리'),
     sub_type: choice(ELIGIBILITIES, '자격유형', '자격'),
-    remark: note('비고', '메모'),
+    remark: text('비고', '메모'),
+    resident: extra(own(person(...RESIDENT_NUMBERS))),
+    ...OTHER_PHONES,
+    group: extra({ ...text('구분'), read: (written) => (isByResident(written) ? written : '') }),
   },
   { name: '고객명이 없습니다.' },
   {
@@ -46,59 +55,7 @@ export const CLIENT_SHEET = sheetOf(
     guard_target: '자녀',
     phone1: '01000000000',
   },
-  { needsHeaders: true },
 )
-
-interface PersonCells {
-  number?: string
-  resident?: string
-  phone1?: string
-  phone2?: string
-}
-
-/** Customers of these categories are identified by their resident number, others by their care number. */
-export const isByResident = (category = ''): boolean => ['산소', '당뇨', '보장구'].includes(category)
-
-const listOf = (text = '') => text.split('/').flatMap((part) => part.trim() || [])
-
-/**
- * Splits cells with several telephones, or with care and resident number. `notes` names what has no field of its own; see
- * `withNotes`.
- */
-export function splitCells<Fields extends PersonCells>(
-  fields: Fields,
-  category = '',
-): { fields: Fields & PersonCells; notes: string[] } {
-  const [phone1, ...more] = phoneNumbers(fields.phone1)
-  const [phone2, ...phones] = new Set(
-    [...phoneNumbers(fields.phone2), ...more].filter((one) => one !== phone1),
-  )
-  const numbers = listOf(fields.number)
-  const care = numbers.find(careNumber)
-  const resident = numbers.find(residentNumber) ?? numbers.find((one) => one !== care)
-  const number = (isByResident(category) && resident) || care || resident
-  const second = number === care ? resident : undefined
-  const isMasked = (one: string) =>
-    /^\d{6}-?\d?\**$/.test(one) && digitsOf(resident).startsWith(digitsOf(one))
-  const others = numbers.filter((one) => ![number, second].includes(one) && !isMasked(one))
-  return {
-    fields: {
-      ...fields,
-      ...(number && { number }),
-      ...(second && { resident: second }),
-      ...(phone1 && { phone1 }),
-      ...(phone2 && { phone2 }),
-    },
-    notes: [
-      ...others.map((one) => `${one === care ? '인정번호' : '번호'} ${one}`),
-      ...phones.map((one) => `연락처 ${one}`),
-    ],
-  }
-}
-
-/** Adds the notes of `splitCells` that a remark lacks. */
-export const withNotes = (remark: string | undefined, notes: readonly string[]): string | undefined =>
-  [remark, ...notes.filter((one) => !remark?.includes(one))].filter(Boolean).join(' / ') || undefined
 
 const TRADES = {
   구입: '구입',
@@ -125,9 +82,9 @@ export const STOCK_SHEET = sheetOf(
     price: amount('판매가격', '판매가', '판매단가'),
     price2: amount('대여가격', '대여가'),
     price3: amount('공급가격', '공급가'),
-    quantity: amount('수량', '재고수량', '재고'),
+    quantity: own(amount('수량', '재고수량', '재고')),
     type: choice(UNITS, '품목단위(낱개/박스)', '품목단위', '단위'),
-    note: note('비고', '메모'),
+    note: text('비고', '메모'),
     company: text('제조사'),
     tax: choice(TAXES, '세금(과세/영세)', '세금'),
     location: text('재고위치', '위치'),
@@ -150,7 +107,6 @@ export const STOCK_SHEET = sheetOf(
     location: '가-1',
     safety: '2',
   },
-  { needsHeaders: true },
 )
 
 const ORDER_KINDS = {
@@ -186,7 +142,7 @@ export const ORDER_SHEET = sheetOf(
   {
     orderdate: day('주문일자', '주문일'),
     name: text('고객명', ...NAMES),
-    number: person('인정번호', '인정번호(주민번호)', '주민등록번호', '주민번호'),
+    number: person('인정번호', '인정번호(주민번호)', ...RESIDENT_NUMBERS),
     resident: text('생년월일'),
     addressnum: text('우편번호'),
     address: text('주소', '주소1', '거주지'),
@@ -196,7 +152,7 @@ export const ORDER_SHEET = sheetOf(
     address2detail: text('상세주소2'),
     guardname: text('보호자명', '보호자'),
     guardtarget: text('보호자관계'),
-    phone1: phone('연락처1', ...PHONES),
+    phone1: phone('연락처1', '연락처'),
     phone2: phone('연락처2'),
     centername: text('거래처'),
     manager: text('담당자'),
@@ -205,14 +161,16 @@ export const ORDER_SHEET = sheetOf(
     order_type: choice(ORDER_KINDS, '구분'),
     rental_start: day('대여시작일'),
     rental_end: day('대여종료일'),
-    comment: note('메모', '비고'),
+    comment: text('메모', '비고'),
     product_name: text('제품명', '상품명'),
     product_category: text('품목명'),
     product_bcode: code('바코드'),
-    product_quantity: pieces('수량'),
+    product_quantity: own(pieces('수량')),
     oxygen_first_start: day('산소 최초시작일'),
     oxygen_start: day('처방시작일'),
     oxygen_end: day('처방종료일'),
+    other_number: extra(person(...RESIDENT_NUMBERS)),
+    ...OTHER_PHONES,
   },
   {
     name: '고객명이 없습니다.',
@@ -233,7 +191,6 @@ export const ORDER_SHEET = sheetOf(
     product_name: '보기 품목',
     product_quantity: '1',
   },
-  { needsHeaders: true },
 )
 
 const EVENTS = ['대여', '회수', '교체', '청구', '점검', '중지', '재개', '해제']
@@ -250,7 +207,7 @@ export const HISTORY_SHEET = sheetOf(
     registDate: day('등록일', '이력 등록일'),
     scheduleStart: day('일정시작일'),
     scheduleEnd: day('일정종료일'),
-    notes: note('비고', '메모'),
+    notes: text('비고', '메모'),
   },
   { historyType: '구분이 없습니다.', registDate: '등록일이 없습니다.' },
   {
@@ -286,7 +243,7 @@ export const INVOICE_SHEET = sheetOf(
     category: text('구분'),
     taxInvoiceNumber: text('승인번호'),
     taxInvoiceDate: day('작성일자', '작성일'),
-    supplyAmount: amount('합계금액', '공급가액'),
+    supplyAmount: own(total('합계금액', '공급가액')),
     remark: text('비고'),
   },
   {},
@@ -307,7 +264,8 @@ export const RECEIPT_SHEET = sheetOf(
     transactionDate: day('거래일시', '거래일자'),
     approvalNumber: text('승인번호'),
     issuanceMethod: payer('발급수단(주민등록번호)', '발급수단'),
-    totalAmount: amount('총거래금액'),
+    totalAmount: own(total('총거래금액')),
+    approval: extra(text('거래구분')),
   },
   {},
   {
@@ -320,7 +278,7 @@ export const RECEIPT_SHEET = sheetOf(
 
 export const INSTITUTION_SHEET = sheetOf(
   {
-    company_name: title('거래처명', '상호', '기관명'),
+    company_name: own(text('거래처명', '상호', '기관명')),
     company_id: text('기관기호', '요양기관기호'),
     company_number: text('사업자번호', '사업자등록번호'),
     company_ceo_name: text('대표자명', '대표자'),
@@ -341,5 +299,7 @@ export const INSTITUTION_SHEET = sheetOf(
     company_type: '01',
     address: '서울특별시 중구 보기로 1',
   },
-  { needsHeaders: true },
 )
+
+/** The account numbers that the bank has assigned to the company. */
+export const ACCOUNT_SHEET = sheetOf({ account: text('가상계좌') }, { account: '계좌번호가 없습니다.' }, {})

@@ -1,6 +1,6 @@
 import * as library from '@e965/xlsx'
 import { expect, test } from 'vitest'
-import { readRecords, recordsOf, remarksOf, type Sheet } from './read-records'
+import { readRows, type Sheet } from './read-records'
 import { readAnySheet, readQuickSheet } from './sheet'
 import { CLIENT_SHEET, HISTORY_SHEET, INSTITUTION_SHEET, ORDER_SHEET, STOCK_SHEET } from './sheets'
 
@@ -16,41 +16,34 @@ interface Case {
   sheet?: Sheet
   rows: unknown[][]
   merges?: string[]
-  fields: object[]
+  /** The fields of valid rows, the reason of others. */
+  read: unknown[]
   remarks?: string[]
 }
 
-const A = '500101-1000001'
+const [A, B] = ['500101-1000001', '510202-2000002']
 const approval = [['고객 명부', '', '결재'], ['', '', '담당', '대표'], ['작성'], ['지점'], ['기준']]
+const SHARED = (name: string) => expect.stringContaining(`'${name}' 칸이 여러 행에 병합`)
 
 test.each<[string, Case]>([
   [
-    'two telephones and two remarks in columns of their own',
+    'each field takes one column, telephones in any order',
     {
       rows: [
-        ['고객명', '휴대폰', '전화번호', '비고', '메모'],
-        ['김하늘', '010-1111-0001', '02-111-0001', '문 앞', '오후 방문'],
-        ['이바다', '', '010-1111-0002', '', '오전'],
+        ['고객명', '전화번호', '휴대폰', '주민번호', '인정번호', '비고', '메모'],
+        ['김하늘', '02-111-0001', '010-1111-0001', A, 'L0011112222', '문 앞', '오후'],
       ],
-      fields: [
-        { name: '김하늘', phone1: '01011110001 / 021110001', remark: '문 앞 / 오후 방문' },
-        { name: '이바다', phone1: '01011110002', remark: '오전' },
+      read: [
+        {
+          name: '김하늘',
+          landline: '021110001',
+          mobile: '01011110001',
+          number: 'L0011112222',
+          resident: A,
+          remark: '문 앞',
+        },
       ],
-    },
-  ],
-  [
-    'a column that repeats another one is named if it says something else',
-    {
-      rows: [
-        ['고객명', '성명', '주소', '주소1'],
-        ['김하늘', '김하늘', '서울', '부산'],
-        ['이바다', '', '', '부산'],
-      ],
-      fields: [
-        { name: '김하늘', address: '부산' },
-        { name: '이바다', address: '부산' },
-      ],
-      remarks: ['다른 열과 겹쳐 저장되지 않는 값: 주소(2행)'],
+      remarks: ['인식되지 않아 무시되는 열: 메모(2행)'],
     },
   ],
   [
@@ -60,75 +53,92 @@ test.each<[string, Case]>([
         ['고객명', '연락처', '', ''],
         ['김하늘', '010-1111-0001', '', '02-111-0001'],
       ],
-      fields: [{ name: '김하늘', phone1: '01011110001' }],
-      remarks: ['인식되지 않아 무시되는 열: D열(제목 없음)'],
+      read: [{ name: '김하늘', phone1: '01011110001' }],
+      remarks: ['인식되지 않아 무시되는 열: D열(2행)'],
     },
   ],
   [
-    'a couple shares merged cells',
+    'a merged cell counts for each row of a couple',
     {
       rows: [
         ['고객명', '연락처', '주소'],
         ['김하늘', '010-1111-0001', '서울 1'],
         ['이바다', '', ''],
-        ['박가람', '', ''],
+        ['박가람', '', '서울 2'],
       ],
       merges: ['B2:B3', 'C2:C3'],
-      fields: [
+      read: [
         { name: '김하늘', phone1: '01011110001', address: '서울 1' },
         { name: '이바다', phone1: '01011110001', address: '서울 1' },
-        { name: '박가람' },
+        { name: '박가람', address: '서울 2' },
       ],
     },
   ],
   [
-    'two rows of one merged name are one client',
+    'clients that share a merged name or number are refused',
     {
       rows: [
-        ['고객명', '연락처', '주소'],
-        ['김하늘', '010-1111-0001', '서울 1'],
-        ['', '010-1111-0002', ''],
+        ['고객명', '주민번호', '연락처'],
+        ['김하늘', A, '010-1111-0001'],
+        ['', '', '010-1111-0002'],
+        ['이바다', B, '010-1111-0003'],
+        ['박가람', '', '010-1111-0004'],
       ],
-      merges: ['A2:A3'],
-      fields: [{ name: '김하늘', phone1: '010-1111-0001 / 010-1111-0002', address: '서울 1' }],
+      merges: ['A2:A3', 'B4:B5'],
+      read: [SHARED('고객명'), SHARED('고객명'), SHARED('주민번호'), SHARED('주민번호')],
     },
   ],
   [
-    'cells under a merged header belong together',
-    {
-      rows: [
-        ['고객명', '연락처', '', '주소', ''],
-        ['김하늘', '010-1111-0001', '02-111-0001', '서울 1', '101호'],
-      ],
-      merges: ['B1:C1', 'D1:E1'],
-      fields: [{ name: '김하늘', phone1: '010-1111-0001 / 02-111-0001', address: '서울 1 101호' }],
-    },
-  ],
-  [
-    'headers of two lines',
-    {
-      rows: [
-        ['고객', '', '연락처', '', '비고'],
-        ['성명', '주민번호', '본인', '보호자', ''],
-        ['김하늘', A, '010-1111-0001', '010-1111-0002', '문 앞'],
-      ],
-      merges: ['A1:B1', 'C1:D1', 'E1:E2'],
-      fields: [{ name: '김하늘', number: A, phone1: '010-1111-0001 / 010-1111-0002', remark: '문 앞' }],
-    },
-  ],
-  [
-    'each row of a merged customer stays an order, and quantities count once',
+    'a merged customer counts for each order, a merged quantity is refused',
     {
       sheet: ORDER_SHEET,
       rows: [
         ['주문일자', '고객명', '제품명', '수량'],
         ['27.1.5', '김하늘', '거즈', 3],
-        ['', '', '붕대', ''],
+        ['', '', '붕대', 1],
+        ['27.1.6', '이바다', '거즈', 2],
+        ['27.1.6', '박가람', '거즈', ''],
       ],
-      merges: ['A2:A3', 'B2:B3', 'D2:D3'],
-      fields: [
+      merges: ['A2:A3', 'B2:B3', 'D4:D5'],
+      read: [
         { orderdate: '2027-01-05', name: '김하늘', product_name: '거즈', product_quantity: '3' },
-        { orderdate: '2027-01-05', name: '김하늘', product_name: '붕대' },
+        { orderdate: '2027-01-05', name: '김하늘', product_name: '붕대', product_quantity: '1' },
+        SHARED('수량'),
+        SHARED('수량'),
+      ],
+    },
+  ],
+  [
+    'a price of several sizes',
+    {
+      sheet: STOCK_SHEET,
+      rows: [
+        ['품목명', '사이즈', '판매가격', '수량'],
+        ['팬티', 'S', 1000, 5],
+        ['', 'M', '', 6],
+      ],
+      merges: ['A2:A3', 'C2:C3'],
+      read: [
+        { name3: '팬티', size: 'S', price: 1000, quantity: 5 },
+        { name3: '팬티', size: 'M', price: 1000, quantity: 6 },
+      ],
+    },
+  ],
+  [
+    'an export that merges every cell with empty neighbours',
+    {
+      rows: [
+        ['고객 목록', '', '', '출력일'],
+        ['고객명', '', '연락처', '', '주소'],
+        [],
+        ['김하늘', '', '010-1111-0001', '', '서울 1'],
+        [],
+        ['', '', '', '1 / 1'],
+      ],
+      merges: ['A2:B3', 'C2:D3', 'E2:E3', 'A4:B5', 'C4:D5', 'E4:E5'],
+      read: [
+        { name: '김하늘', phone1: '01011110001', address: '서울 1' },
+        '한 칸만 채워진 행은 등록하지 않습니다.',
       ],
     },
   ],
@@ -140,71 +150,72 @@ test.each<[string, Case]>([
         ['고객명(필수)', '연락처1 (선택)', '연락처(보호자)'],
         ['김하늘', '1011110001', '02'],
       ],
-      fields: [{ name: '김하늘', phone1: '01011110001' }],
-      remarks: ['인식되지 않아 무시되는 열: 연락처(보호자)'],
+      read: [{ name: '김하늘', phone1: '01011110001' }],
+      remarks: ['인식되지 않아 무시되는 열: 연락처(보호자)(7행)'],
     },
   ],
   [
-    'an approval box beside the first rows, and headers repeated on the next page',
+    'an approval box across the headers',
     {
       rows: [
         ['고객 명부', '', '담당자', '대표'],
         ['', '', '', '결재'],
         ['고객명', '연락처', '비고', ''],
         ['김하늘', '010-1111-0001', '문 앞', ''],
-        ['고객명', '연락처', '비고', ''],
-        ['이바다', '010-1111-0002', '오전', ''],
       ],
-      merges: ['D2:D6'],
-      fields: [
-        { name: '김하늘', phone1: '01011110001', remark: '문 앞' },
-        { name: '이바다', phone1: '01011110002', remark: '오전' },
-      ],
+      merges: ['D2:D4'],
+      read: [{ name: '김하늘', phone1: '01011110001', remark: '문 앞' }],
     },
   ],
-  [
-    'the same for stock; a second quantity is another one',
-    {
-      sheet: STOCK_SHEET,
-      rows: [...approval, ['품목명', '수량', '수량'], ['거즈', '', 5]],
-      fields: [{ name3: '거즈' }],
-      remarks: ['다른 열과 겹쳐 저장되지 않는 값: 수량(7행)'],
-    },
-  ],
-  [
-    'a closing line',
-    {
-      rows: [
-        ['고객명', '주소'],
-        ['김하늘', '서울'],
-        ['', '- 이 하 여 백 -'],
-        ['작성자 홍길동', ''],
-      ],
-      fields: [{ name: '김하늘', address: '서울' }],
-      remarks: ['"이하여백" 아래의 1개 행은 읽지 않습니다.'],
-    },
-  ],
-])('%s', (_, { sheet = CLIENT_SHEET, rows, merges, fields, remarks = [] }) => {
+])('%s', (_, { sheet = CLIENT_SHEET, rows, merges, read, remarks = [] }) => {
   const bytes = bytesOf(rows, merges)
   for (const content of [readQuickSheet(bytes)!, readAnySheet(library, bytes)]) {
-    const read = readRecords(sheet, recordsOf(sheet, content.rows).records)
-    expect(read.map((row) => row.fields)).toEqual(fields)
-    expect(remarksOf(sheet, content)).toEqual(remarks)
+    const reading = readRows(sheet, content)
+    expect(reading.rows.map(({ fields, fault }) => fault || fields)).toEqual(read)
+    expect(reading.remarks).toEqual(remarks)
   }
 })
 
-test.each([
-  [CLIENT_SHEET, "'고객명' 열을"],
-  [ORDER_SHEET, "'고객명' 열을"],
-  [STOCK_SHEET, "'품목명' 열을"],
-  [INSTITUTION_SHEET, "'거래처명' 열을"],
-  [HISTORY_SHEET, ''],
-])('a file without headers is refused once', (sheet, fault) => {
-  const { rows } = readQuickSheet(bytesOf([['가', '나'], ['다']]))!
-  const read = () => recordsOf(sheet, rows)
-  if (fault) expect(read).toThrow(fault)
-  else expect(read().records).toHaveLength(1)
-})
+test.each<[string, Sheet, string[][], string[]?]>([
+  ["'고객명' 열을", CLIENT_SHEET, [['가', '나'], ['다']]],
+  ["'주문일자' 열을", ORDER_SHEET, [['고객명'], ['다']]],
+  ["'품목명' 열을", STOCK_SHEET, [['가', '나'], ['다']]],
+  ["'거래처명' 열을", INSTITUTION_SHEET, [['가', '나'], ['다']]],
+  ["'구분' 열을", HISTORY_SHEET, [['가', '나'], ['다']]],
+  // Two columns under one name.
+  [
+    "열 이름 '연락처' 칸이",
+    CLIENT_SHEET,
+    [
+      ['고객명', '연락처', ''],
+      ['김하늘', '010', '02'],
+    ],
+    ['B1:C1'],
+  ],
+  [
+    "열 이름 '연락처' 칸이",
+    CLIENT_SHEET,
+    [
+      ['고객', '연락처', ''],
+      ['성명', '본인', '보호자'],
+      ['김하늘', '010', '02'],
+    ],
+    ['B1:C1'],
+  ],
+  // Names in two rows.
+  [
+    "열 이름 '비고' 칸이",
+    CLIENT_SHEET,
+    [
+      ['고객', '', '비고'],
+      ['성명', '주민번호', ''],
+      ['김하늘', A, '문 앞'],
+    ],
+    ['A1:B1', 'C1:C2'],
+  ],
+])('a file is refused once: %s', (reason, sheet, rows, merges) =>
+  expect(() => readRows(sheet, readQuickSheet(bytesOf(rows, merges))!)).toThrow(reason),
+)
 
 test('a locked file is refused by name', () => {
   const file = library.CFB.utils.cfb_new({})

@@ -96,7 +96,7 @@ export const FIELD_KINDS = {
     product_bcode product_condition product_name product_names product_serial_number provider_callcenter
     provider_name provider_phone purchaseDate purchaseType purchase_date ranker rcgt reason reasons receiptNum
     receiptNumList receipt_type recipientCustomerType recipient_sub_type regDT registDate registrationNumber
-    reject_category reject_reason remark rental_end rental_start rental_type replace_date replacement_date
+    reject_category reject_reason remark remarks rental_end rental_start rental_type replace_date replacement_date
     replacement_part requester_bnum requester_ceo requester_name resident residentNumber resident_number
     resultDate retrievalDate retrieve_date returnDate returnManager returnReason returnSkippedReason return_date
     return_reason return_request_note return_start_date role scheduleEnd scheduleStart schedule_type searchDt
@@ -116,9 +116,9 @@ export const FIELD_KINDS = {
     diabetes dimensions existingProducts failedResults failedRows failures fields files imageUrls images incoming
     invalidRows itemNames items list logs mappedData matchedRows members nameMismatchRows nameOnlyRows newOrders
     newRows notuse_list orders otherActiveOrders outgoing oxygen partialReturns pastRenterReview prescriptions
-    processedRows products reasons receiptNumList recipients rentals repeatCustomers result returnedClients
-    returnedNumbers revenueTrend rows set_items skipRows skippedOrders status_cnt stockWarnings subcategories
-    terminated topCompanies topProducts transactions uncertain unmatchedRows updateRows updatedOrderIds use_list
-    values variants visit_rows warnings
+    processedRows products reasons receiptNumList recipients remarks rentals repeatCustomers result
+    returnedClients returnedNumbers revenueTrend rows set_items skipRows skippedOrders status_cnt stockWarnings
+    subcategories terminated topCompanies topProducts transactions uncertain unmatchedRows updateRows
+    updatedOrderIds use_list values variants visit_rows warnings
 `,
 }

@@ -22,6 +22,8 @@ export interface ImportResult {
   rowsSkipped?: number
   /** Rows that were not stored: their number in the sheet, the reason, and the data that was read. */
   failedRows?: { rowIndex: number; error?: string; data?: unknown }[]
+  /** Values that were not stored or that replaced others, and parts of the file that were not read. */
+  remarks?: string[]
 }
 
 export const workbookPaths = {

@@ -81,7 +81,7 @@ export async function benchPreviews() {
         {
           name: `${what}: 화면이 멈춘 최장 시간`,
           took: median(rounds.map(({ silence }) => silence)),
-          limit: 200,
+          limit: 100,
         },
       )
     }

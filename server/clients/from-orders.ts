@@ -45,8 +45,11 @@ function preview({ records }: Call): Row {
 }
 
 /** Registers the customer of an order as a client. */
-export function addCustomer(records: Records, order: Row, { customer_type, sub_type }: Row): Row {
-  const isBenefit = /^L/i.test(order.number ?? '')
+export function addCustomer(
+  records: Records,
+  order: Row,
+  { customer_type, sub_type, isBenefit = /^L/i.test(order.number ?? '') }: Row,
+): Row {
   return addClient(records, {
     type: isBenefit ? '급여' : '비급여',
     target: isBenefit ? sub_type : '',

@@ -60,19 +60,21 @@ test('each row changes the right client, adds one, or is refused', async () => {
   records.add('clients', care)
   records.add('clients', { ...care, name: '나래', number: '', phone1: '', sub_type: '기초' })
   records.add('clients', { name: '다온', number: '5001011000001', address: '서울', address_detail: '101호' })
+  records.add('clients', { name: '나라', number: '6001011000001' })
   const rows: [outcome: string, name: string, number: string, phone: string, more?: Row][] = [
     // Blank cells change nothing.
     ['update', '가온', 'L0011112222', '010-1111-0009'],
     ['nameOnly', '나래', '', '1011110002'],
     ['update', '다온', '500101-1000001', '', { 주소1: '부산' }],
-    // The new address has cleared the flat number, so this row changes it.
-    ['update', '다온', '500101-1000001', '', { 주소1: '부산', 상세주소1: '101호' }],
-    ['nameMismatch', '다운', '5001011000001', '', { 비고: '오타' }],
+    // A client has one row.
+    ['skip', '다온', '5001011000001', '', { 주소1: '부산' }],
+    ['invalid', '다온', '500101-1000001', '', { 주소1: '부산', 상세주소1: '101호' }],
+    ['nameMismatch', '나리', '6001011000001', '', { 비고: '오타' }],
     // Two people with one birthday; one person with and without a number.
     ['new', '라온', '510101-1******', '01011110003'],
     ['invalid', '라온', '510101-1******', '01011110004'],
     ['new', '마루', '510101-1******', '01011110005'],
-    ['update', '마루', '5101011000005', '01011110005'],
+    ['invalid', '마루', '5101011000005', '01011110005'],
     ['skip', '마루', '510101-1******', '01011110005'],
     // A second card of one person; namesakes.
     ['new', '가온', '5201011000006', '01011110009'],
@@ -80,7 +82,7 @@ test('each row changes the right client, adds one, or is refused', async () => {
     ['new', '바다', '', '01011110006'],
     ['new', '바다', '', '01011110007'],
     ['invalid', '바다', '5301011000007', ''],
-    ['skip', '바다', '', ''],
+    ['invalid', '바다', '', ''],
     // Lost zeros and invalid cells.
     ['new', '사랑', '503023000008', '-', { 자격유형: '기초생활수급자', 카테고리: '산소' }],
     ['invalid', '아름', '', '', { 자격유형: '2종' }],
@@ -96,85 +98,135 @@ test('each row changes the right client, adds one, or is refused', async () => {
   }))
   const [said, done] = await bring(HEADERS, sheet)
   expect(said).toEqual(rows.map(([outcome]) => outcome))
-  expect(done).toMatchObject({ rowsInserted: 6, rowsUpdated: 6, rowsSkipped: 2, rowsFailed: 7 })
+  expect(done).toMatchObject({ rowsInserted: 6, rowsUpdated: 4, rowsSkipped: 2, rowsFailed: 10 })
 
   const stored = (name: string, ...fields: string[]) =>
     records.list('clients', { name }).map((client) => fields.map((field) => client[field]).join())
-  expect(stored('가온', 'type', 'target', 'number', 'phone1')).toEqual([
-    '급여,감경,L0011112222,01011110009',
-    '비급여,,5201011000006,01011110009',
+  expect(stored('가온', 'type', 'target', 'number', 'phone1', 'phone2')).toEqual([
+    '급여,감경,L0011112222,01011110001,01011110009',
+    '비급여,,5201011000006,01011110009,',
   ])
   expect(stored('나래', 'target', 'phone1')).toEqual(['감경,01011110002'])
-  expect(stored('다온', 'address', 'address_detail', 'remark')).toEqual(['부산,101호,오타'])
-  expect(stored('마루', 'number')).toEqual(['5101011000005'])
+  expect(stored('다온', 'address', 'address_detail')).toEqual(['부산,'])
+  expect(stored('나라', 'remark')).toEqual(['오타'])
+  expect(stored('마루', 'number')).toEqual(['510101-1******'])
   expect(stored('사랑', 'number', 'phone1', 'sub_type')).toEqual(['0503023000008,,기초'])
 
   // A repeated upload adds no client.
   expect(await upload(HEADERS, sheet)).toMatchObject({ rowsInserted: 0 })
 })
 
-test('a client is known by either number, and a repeated file changes nothing', async () => {
+test('an import fills and corrects cards, and names what it replaces or leaves out', async () => {
   const { records } = server.as()
-  const [A, B, C, D, E] = [1, 2, 3, 4, 5].map((at) => `55010${at}-100000${at}`)
-  records.add('clients', { type: '급여', target: '감경', name: '도담', number: 'L0055000001' })
-  records.add('clients', { name: '두리', number: B, remark: '단골' })
-  records.add('clients', { name: '모아', number: C, customer_type: '산소', sub_type: '기초', remark: '단골' })
-  records.add('clients', { name: '보람', phone2: '010-5555-0004' })
-  const headers = [
-    '고객명',
-    '주민등록번호',
+  const [A, B, C] = ['550101-1000001', '550102-1000002', '550103-1000003']
+  const [ONE, TWO, THREE] = ['01055550001', '01055550002', '01055550003']
+  const care = { type: '급여', target: '감경', name: '도담', number: 'L0055000001' }
+  const cases: [card: Row | null, row: Row, stored: Row, remarks?: string[]][] = [
+    [
+      { ...care, phone1: ONE, remark: '단골' },
+      { 주민번호: A, 인정번호: care.number, 연락처: TWO, 비고: '단골 ', 카테고리: '산소' },
+      { type: '급여', target: '감경', number: care.number, resident: A, phone1: TWO, remark: '단골' },
+      ['카테고리 산소 저장 안 함', `연락처1 ${ONE} → ${TWO}`],
+    ],
+    [
+      {
+        customer_type: '산소',
+        sub_type: '기초',
+        name: '두리',
+        number: B,
+        phone1: ONE,
+        phone2: TWO,
+        remark: '단골',
+      },
+      { 주민번호: B, 인정번호: 'L0055000002', 휴대폰: THREE, 비고: '새 메모' },
+      { type: '비급여', sub_type: '기초', number: B, phone1: ONE, phone2: TWO, remark: '단골' },
+      ['비고 "새 메모" 저장 안 함', '번호 L0055000002 저장 안 함', `연락처 ${THREE} 저장 안 함`],
+    ],
+    // Known telephones change nothing, and one that the row names is not replaced.
+    [
+      { name: '모아', phone1: ONE, phone2: TWO },
+      { 연락처1: TWO, 주소: '서울' },
+      { phone1: ONE, phone2: TWO },
+    ],
+    [
+      { name: '보람', phone1: ONE, phone2: TWO },
+      { 연락처1: TWO, 연락처2: THREE },
+      { phone1: THREE, phone2: TWO },
+      [`연락처1 ${ONE} → ${THREE}`],
+    ],
+    [{ name: '새롬', phone1: ONE }, { 연락처1: `${ONE} / ${TWO}` }, { phone1: ONE, phone2: TWO }],
+    [
+      { name: '소망', number: C, phone1: ONE },
+      { 주민번호: '550103-1******', 휴대폰: ONE, 주소: '서울' },
+      { number: C },
+    ],
+    [
+      { name: '한솔', address: '서울 1', address_detail: '101호' },
+      { 주소: '부산 2' },
+      { address: '부산 2', address_detail: '' },
+      ['주소1 "서울 1 101호" → "부산 2"'],
+    ],
+    // New clients.
+    [
+      null,
+      { 인정번호: 'L0055000004', 전화번호: ONE, 휴대폰: TWO },
+      { type: '급여', phone1: TWO, phone2: ONE },
+    ],
+    [
+      null,
+      { 주민번호: '560101-1000001', 인정번호: 'L0055000005', 구분: '당뇨' },
+      { type: '비급여', customer_type: '당뇨', number: '560101-1000001' },
+      ['번호 L0055000005 저장 안 함'],
+    ],
+  ]
+  const columns = [
+    '주민번호',
     '인정번호',
-    '휴대폰',
-    '전화번호',
+    '연락처',
+    '연락처1',
     '연락처2',
+    '전화번호',
+    '휴대폰',
+    '주소',
+    '비고',
     '카테고리',
-    '자격유형',
+    '구분',
   ]
-  const rows: [outcome: string, ...cells: string[]][] = [
-    ['update', '도담', A, 'L0055000001', '010-5555-0001', '02-555-0001', '', '', '감경'],
-    ['update', '두리', B, 'L0055000002', '', '', '', '', ''],
-    ['update', '모아', C, 'L0055000003', '', '', '', '', ''],
-    ['skip', '보람', '', '', '010-5555-0004', '', '', '', ''],
-    ['new', '새롬', D, 'L0055000004', '', '', '', '산소', '차상위'],
-    ['new', '소망', E, 'L0055000005', '010-5555-0005', '010-5555-0006', '010-5555-0007', '', '의료급여'],
-    ['new', '온유', '', 'L0055000006', '010-5555-0008', '', '', '당뇨', '차상위'],
-    // Further rows of one client.
-    ['update', '새롬', D, '', '010-5555-0009', '', '', '', ''],
-    ['update', '새롬', D, '', '010-5555-0010', '010-5555-0011', '', '', ''],
-    ['invalid', '새롬', D, '', '', '', '', '당뇨', ''],
-  ]
-  const sheet = rows.map(([, ...cells]) => Object.fromEntries(headers.map((name, at) => [name, cells[at]])))
-  const [said] = await bring(headers, sheet)
-  expect(said).toEqual(rows.map(([outcome]) => outcome))
-  const names = new Set(rows.map(([, name]) => name))
-  const stored = () =>
-    [...names].flatMap((name) =>
-      records
-        .list('clients', { name })
-        .map(({ type, target, customer_type, sub_type, number, resident, phone1, phone2, remark }) =>
-          [
-            name,
-            type === '급여' ? target : `${customer_type} ${sub_type}`,
-            number,
-            resident,
-            phone1,
-            phone2,
-            remark,
-          ]
-            .filter(Boolean)
-            .join(),
-        ),
-    )
-  const before = stored()
-  expect(before).toEqual([
-    `도담,감경,L0055000001,${A},01055550001,025550001`,
-    `두리,일반,L0055000002,${B},단골`,
-    `모아,산소 기초,${C},단골 / 인정번호 L0055000003`,
-    '보람,일반 일반,010-5555-0004',
-    `새롬,산소 차상위,${D},01055550009,01055550010,인정번호 L0055000004 / 연락처 01055550011`,
-    `소망,의료급여,L0055000005,${E},01055550005,01055550007,연락처 01055550006`,
-    '온유,당뇨 차상위,01055550008,인정번호 L0055000006',
-  ])
-  expect(await upload(headers, sheet)).toMatchObject({ rowsSkipped: 9, rowsProcessed: 0, rowsFailed: 1 })
-  expect(stored()).toEqual(before)
+  for (const [at, [card, row, stored, remarks = []]] of cases.entries()) {
+    const name = card?.name ?? `새봄${at}`
+    if (card) records.add('clients', card)
+    const headers = ['고객명', ...columns.filter((column) => column in row)]
+    const sheet = [{ 고객명: name, ...row }]
+    const [[said], done] = await bring(headers, sheet)
+    expect(done.remarks).toEqual(remarks.map((text) => `2행: ${text}`))
+    expect([said === 'new', records.list('clients', { name })]).toMatchObject([!card, [stored]])
+    // A repeated file changes nothing.
+    expect(await upload(headers, sheet)).toMatchObject({ rowsSkipped: 1, rowsProcessed: 0, rowsFailed: 0 })
+  }
+})
+
+test("the program's own export changes nothing", async () => {
+  const { records } = server.as()
+  const care = {
+    type: '급여',
+    target: '감경',
+    name: '하람',
+    number: 'L0066000001',
+    resident: '5601011000001',
+  }
+  records.add('clients', { ...care, phone1: '01066660001', phone2: '026660001', remark: '문 앞' })
+  const row = {
+    환자명: care.name,
+    자격유형: '감경',
+    주민등록번호: care.number,
+    연락처: '010-6666-0001 / 02-666-0001',
+    비고: '문 앞',
+  }
+  // A client with two rentals has two rows.
+  const done = await upload(
+    [...Object.keys(row), '가정용 산소번호'],
+    [row, { ...row, '가정용 산소번호': 'H-2' }],
+  )
+  expect(done).toMatchObject({ rowsSkipped: 2, rowsProcessed: 0, rowsFailed: 0 })
+  expect(done.remarks).toEqual(['인식되지 않아 무시되는 열: 가정용 산소번호(3행)'])
 })

@@ -1,12 +1,19 @@
-import { careNumber, digitsOf } from '@bridge/imports/numbers'
-import { peopleAmong, plainName, wholeNumber, type FoundPerson } from '@bridge/imports/person'
-import { readRecords, sampleCells, templateHeaders, type FieldsOf } from '@bridge/imports/read-records'
-import { CLIENT_SHEET, isByResident, splitCells, withNotes } from '@bridge/imports/sheets'
+import { digitsOf } from '@bridge/imports/numbers'
+import { peopleAmong, plainName, wholeNumber } from '@bridge/imports/person'
+import {
+  readRecords,
+  sampleCells,
+  templateHeaders,
+  type FieldsOf,
+  type ReadRow,
+} from '@bridge/imports/read-records'
+import { CLIENT_SHEET, isByResident } from '@bridge/imports/sheets'
 import {
   differing,
+  firstRows,
   importRows,
   refuse,
-  rowsByRecord,
+  repeats,
   without,
   workbookReply,
   type Call,
@@ -15,6 +22,7 @@ import {
   type Row,
 } from '../engine'
 import { addClient, changeClient } from './client'
+import { numbersOf, phonesOf, withNumbers, withPhones, type Tell } from './import-contact'
 
 type Fields = FieldsOf<typeof CLIENT_SHEET>
 type Outcome = 'new' | 'update' | 'nameMismatch' | 'nameOnly' | 'skip' | 'invalid'
@@ -28,53 +36,37 @@ interface Judgement {
 const TARGETS = ['일반', '기초', '감경', '의료급여']
 const ELIGIBILITIES = ['일반', '기초', '차상위', '의료급여']
 
-/** A telephone that the client has in the other field stays there. */
-function phonesFor({ phone1, phone2 }: Fields, known: Row = {}): Row {
-  const isIn = (field: string, phone?: string) => phone && digitsOf(phone) === digitsOf(known[field])
-  if (!phone2 && isIn('phone2', phone1)) return {}
-  return !phone1 && isIn('phone1', phone2) ? {} : { phone1, phone2 }
-}
+const categoryOf = ({ group, customer_type = group }: Fields) => (isByResident(group) ? group : customer_type)
 
-const partsOf = (remark?: string | null) => (remark ?? '').split(' / ').filter(Boolean)
-
-/** A further row of a client in the same file adds telephones and remarks. */
-function joinedTo(known: Row, row: Fields): Fields {
-  const phones = [known.phone1, known.phone2, row.phone1, row.phone2].filter(Boolean).join(' / ')
-  const remark = [...new Set([known.remark, row.remark].flatMap(partsOf))].join(' / ')
-  const { phone2: _, ...others } = row
-  return { ...others, ...(phones && { phone1: phones }), ...(remark && { remark }) }
-}
-
-/** The fields that a row changes. Blank cells keep the stored values. */
-function changesOf(row: Fields, known?: Row): Row {
-  const category = row.customer_type ?? (known?.type === '급여' ? '' : known?.customer_type)
-  const { fields, notes } = splitCells(row, category)
-  const { sub_type, customer_type, resident, phone1: _, phone2: __, ...others } = fields
-  const isCareAlone = isByResident(category) && careNumber(fields.number) !== ''
-  if (isCareAlone) notes.push(known?.type === '급여' ? `카테고리 ${category}` : `인정번호 ${fields.number}`)
-  const number = isCareAlone ? undefined : fields.number
-  // A masked number must not replace a complete one.
-  const isLess = (stored: unknown, written?: string) => wholeNumber(stored) && !wholeNumber(written)
-  const isResident =
-    wholeNumber(number) && !isByResident(category) && wholeNumber(number) === wholeNumber(known?.resident)
-  const newNumber = isLess(known?.number, number) || isResident ? undefined : number
-  const isBenefit = newNumber ? Boolean(careNumber(newNumber)) : known?.type === '급여'
-  const classes = isBenefit
-    ? { type: '급여', target: sub_type ?? (known?.target || '일반') }
-    : { customer_type, sub_type }
-  // A stored remark can have further parts, from other columns or rows.
-  const stored = partsOf(known?.remark)
-  const hasRemark = partsOf(row.remark).every((part) => stored.includes(part))
+/** The fields that a row fills or corrects. `tell` names replaced telephones and what finds no place. */
+function changesOf(row: Fields, known: Row | undefined, tell: Tell): Row {
+  const { name, remark, sub_type } = row
+  const customer_type = categoryOf(row)
+  const isNewBenefit = numbersOf(row.number, row.resident).care && !isByResident(customer_type)
+  const card: Row =
+    known ?? (isNewBenefit ? { name, type: '급여', target: '일반' } : { name, type: '비급여' })
+  const isBenefit = card.type === '급여'
+  const classes = isBenefit ? { target: sub_type } : { customer_type, sub_type }
+  const others = { 이름: [card.name, name], 비고: [card.remark || remark, remark] }
+  for (const [label, [stored, written]] of Object.entries(others))
+    if (written && plainName(stored) !== plainName(written)) tell(`${label} "${written}" 저장 안 함`)
+  if (
+    known?.address_detail &&
+    row.address &&
+    !row.address_detail &&
+    differing({ address: row.address }, known).address
+  )
+    tell(`주소1 "${known.address} ${known.address_detail}" → "${row.address}"`)
+  if (isBenefit && isByResident(customer_type)) tell(`카테고리 ${customer_type} 저장 안 함`)
   const changes = {
-    ...others,
+    ...without(row, 'name', 'customer_type', 'sub_type', 'mobile', 'landline', 'group'),
     ...classes,
-    ...phonesFor(fields, known),
-    number: newNumber,
-    resident: isLess(known?.resident, resident) ? undefined : resident,
-    name: known?.name ?? fields.name,
-    remark: withNotes(hasRemark ? known?.remark : row.remark, notes),
+    ...withNumbers(card, [row.number, row.resident], tell),
+    ...withPhones(card, row, tell),
+    remark: card.remark || remark,
   }
-  return Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined))
+  const given = Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined))
+  return known ? differing(given, { ...known, sub_type: known.sub_type || '일반' }) : { ...card, ...given }
 }
 
 function faultOf(client: Row): string {
@@ -92,68 +84,53 @@ const UNCLEAR_CLIENT =
 /** Stores one row per call and returns its outcome. The preview uses it, too, and rolls back. */
 function clientImport(records: Records) {
   const people = peopleAmong(records.list('clients'))
-  const rows = rowsByRecord(CLIENT_SHEET)
-  const changesTo = (client: Row, fields: Fields) =>
-    changesOf(rows.has(client.id) ? joinedTo(client, fields) : fields, client)
-
-  /** One person can have two cards, one with the care number and one with the resident number. */
-  function find(row: Fields): FoundPerson<Row> {
-    const { name, number } = splitCells(row, row.customer_type).fields
-    const own = people
-      .like({ name, number })
-      .find((card) => wholeNumber(number) && wholeNumber(card.number) === wholeNumber(number))
-    return own && plainName(own.name) === plainName(name)
-      ? { same: own, unclear: [] }
-      : people.find(splitCells(row).fields)
-  }
-
-  function isOtherCard(row: Fields, known: Row): boolean {
-    const { number } = changesOf(row, known)
-    if (!wholeNumber(number) || !wholeNumber(known.number)) return false
-    if (careNumber(number) === careNumber(known.number)) return false
-    const isNamed = row.number?.split('/').some((one) => wholeNumber(one) === wholeNumber(known.number))
-    return Boolean(careNumber(known.number)) || !isNamed
-  }
+  const rows = firstRows(CLIENT_SHEET)
 
   function outcomeOf(fields: Fields): Judgement {
-    const { same, unclear, sameNumber } = find(fields)
-    const known = [same ?? unclear]
-      .flat()
-      .find(
-        (client) =>
-          !Object.keys(differing({ ...changesTo(client, fields), name: fields.name }, client)).length,
-      )
-    if (known) return { outcome: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
-    if (same && !isOtherCard(fields, same))
+    const { name } = fields
+    const { care, resident, part } = numbersOf(fields.number, fields.resident)
+    const numbers = [care, resident].map(wholeNumber).filter(Boolean)
+    // One person can have two cards, one with the care number and one with the resident number.
+    const own = (isByResident(categoryOf(fields)) && resident) || care || resident
+    const found = people.find({ name, number: care ?? part, resident, phone: phonesOf(fields).join('/') })
+    const { sameNumber, unclear } = found
+    const same = people.find({ name, number: own }).same ?? found.same
+    const known = [same?.number, same?.resident].map(wholeNumber).filter(Boolean)
+    const isOtherCard = known.length && numbers.length && !known.some((one) => numbers.includes(one))
+    if (same && !isOtherCard)
       return { outcome: 'update', reason: '기존 고객 정보를 갱신합니다.', known: same }
     if (sameNumber) {
-      return {
-        outcome: 'nameMismatch',
-        reason: `같은 번호로 등록된 이름: ${sameNumber.name}`,
-        known: sameNumber,
-      }
+      const reason = `같은 번호로 등록된 이름: ${sameNumber.name}`
+      return { outcome: 'nameMismatch', reason, known: sameNumber }
     }
+    const isRepeated = (client: Row) => {
+      let told = 0
+      return !Object.keys(changesOf(fields, client, () => told++)).length && !told
+    }
+    const repeated = unclear.find(isRepeated)
+    if (repeated) return { outcome: 'skip', reason: '', known: repeated }
     const [only, ...others] = unclear
     if (!only) return { outcome: 'new', reason: '새로 등록됩니다.' }
-    const isNameAlone = !digitsOf(fields.number) && !others.length && !rows.has(only.id)
-    return isNameAlone
+    return !digitsOf(fields.number) && !others.length && !rows.has(only.id)
       ? { outcome: 'nameOnly', reason: '이름만 일치하는 고객을 갱신합니다.', known: only }
       : { outcome: 'invalid', reason: UNCLEAR_CLIENT }
   }
 
-  return (fields: Fields, rowIndex: number): Judgement => {
+  return ({ rowIndex, fields }: ReadRow<typeof CLIENT_SHEET>, tell: Tell): Judgement => {
     const judgement = outcomeOf(fields)
     const { outcome, known } = judgement
     if (outcome === 'invalid') return judgement
-    const isKept = outcome === 'skip'
-    const changes = isKept ? {} : known ? changesTo(known, fields) : changesOf(fields)
-    const cells = without(fields, 'name', 'number', 'phone1', 'phone2', 'remark')
-    const fault =
-      (!isKept && faultOf({ ...known, ...changes })) || (known && rows.add(known.id, rowIndex, cells))
+    const told: string[] = []
+    const changes = changesOf(fields, known, (text) => told.push(text))
+    const isKept = known && !Object.keys(changes).length
+    const fault = isKept ? '' : faultOf({ ...known, ...changes })
     if (fault) return { outcome: 'invalid', reason: fault }
-    if (isKept) return judgement
+    const first = known && rows.add(known.id, { rowIndex, fields })
+    if (first?.others) return { outcome: 'invalid', reason: repeats(first) }
+    told.forEach(tell)
+    if (isKept) return { outcome: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
     const client = known ? changeClient(records, known.id, changes)! : addClient(records, changes)
-    if (!known) rows.add(client.id, rowIndex, cells)
+    if (!known) rows.add(client.id, { rowIndex, fields })
     people.put(client, known)
     return judgement
   }
@@ -162,12 +139,19 @@ function clientImport(records: Records) {
 function preview({ records, input }: Call): Row {
   const judged = records.rehearse(() => {
     const store = clientImport(records)
-    return readRecords(CLIENT_SHEET, input.rows).map(({ rowIndex, fields, fault }) => {
-      const { outcome, reason } = fault
-        ? { outcome: 'invalid' as const, reason: fault }
-        : store(fields, rowIndex)
-      const { name, number, phone1, address, customer_type, sub_type } = fields
-      return { outcome, row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason } }
+    return readRecords(CLIENT_SHEET, input.rows).map((row) => {
+      const { rowIndex, fields, fault } = row
+      const told: string[] = []
+      const judged: Judgement = fault
+        ? { outcome: 'invalid', reason: fault }
+        : store(row, (text) => told.push(text))
+      const reason = told.join(', ') || judged.reason
+      const { name, number, address, customer_type, sub_type } = fields
+      const [phone1] = phonesOf(fields)
+      return {
+        outcome: judged.outcome,
+        row: { rowIndex, name, number, phone1, address, customer_type, sub_type, reason },
+      }
     })
   })
   const of = (outcome: Outcome) => judged.filter((entry) => entry.outcome === outcome).map(({ row }) => row)
@@ -190,8 +174,8 @@ function upload(call: Call): Row {
   const { records } = call
   const store = clientImport(records)
   let rowsNoRegNum = 0
-  const counts = importRows(call, CLIENT_SHEET, (fields, rowIndex) => {
-    const { outcome, reason, known } = store(fields, rowIndex)
+  const counts = importRows(call, CLIENT_SHEET, (fields, row, tell) => {
+    const { outcome, reason, known } = store(row, tell)
     if (outcome === 'invalid') refuse(400, reason)
     if (outcome === 'skip') return 'skipped'
     if (!digitsOf(fields.number)) rowsNoRegNum++

@@ -13,10 +13,11 @@ export { isAdministrator, isOperator, serve, type RunningServer, type ServeOptio
 export type { Records, Row, Table, Tables, Where } from './store'
 export {
   differing,
+  firstRows,
   importRows,
+  readUpload,
   readWorkbook,
-  rowsByRecord,
-  uploadedRows,
+  repeats,
   workbookReply,
   writeWorkbook,
 } from './workbook'

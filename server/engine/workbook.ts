@@ -2,9 +2,10 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { inflateRawSync } from 'node:zlib'
 import {
-  readRecords,
-  recordsOf,
+  readRows,
   type FieldsOf,
+  type Reading,
+  type ReadRow,
   type Sheet as ImportSheet,
 } from '@bridge/imports/read-records'
 import {
@@ -12,9 +13,7 @@ import {
   readAnySheet,
   readQuickSheet,
   RefusedWorkbook,
-  underHeaders,
   type SheetContent,
-  type SheetRecord,
 } from '@bridge/imports/sheet'
 import { fileReply, Refusal, refuse, type Call, type Reply } from './call'
 import type { Row } from './store'
@@ -74,16 +73,19 @@ function readSheet(bytes: Uint8Array): SheetContent {
   return readQuickSheet(bytes) ?? readAnySheet(xlsx(), bytes, decodeKorean)
 }
 
-export const readWorkbook = (bytes: Uint8Array, known: string[] = []): SheetRecord[] =>
-  underHeaders(readSheet(bytes).rows, known).records
+/** The rows of a workbook that this program has made, by header. */
+export function readWorkbook(bytes: Uint8Array): Row[] {
+  const [{ cells: headers }, ...rows] = readSheet(bytes).rows
+  return rows.map(({ cells }) => Object.fromEntries(headers.map((name, at) => [name, cells[at] ?? ''])))
+}
 
-/** Reads the rows of an uploaded file. Refuses a missing or unreadable one. */
-function uploadedRecords<Row>(call: Call, recordsOf: (sheet: SheetContent) => Row[]): Row[] {
+/** Reads an uploaded file. Refuses a missing or unreadable one, and one without rows. */
+export function readUpload<Of extends ImportSheet>(call: Call, sheet: Of): Reading<Of> {
   const [file] = call.uploads
   if (!file) refuse(400, '엑셀 파일을 선택해주세요.')
   try {
-    const rows = recordsOf(readSheet(readFileSync(file.path)))
-    if (rows.length) return rows
+    const reading = readRows(sheet, readSheet(readFileSync(file.path)))
+    if (reading.rows.length) return reading
   } catch (error) {
     if (error instanceof RefusedWorkbook) refuse(400, error.message)
     const isHuge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
@@ -92,52 +94,55 @@ function uploadedRecords<Row>(call: Call, recordsOf: (sheet: SheetContent) => Ro
   return refuse(400, '엑셀 파일에 등록할 행이 없습니다.')
 }
 
-export const uploadedRows = (call: Call, headers: string[]): Row[] =>
-  uploadedRecords(call, ({ rows }) => underHeaders(rows, headers).records)
-
 const plain = (value: unknown) => String(value ?? '').replace(/[\s-]/g, '')
 
 /** The fields whose values differ from those of a record by more than blanks and hyphens. */
 export const differing = (fields: Row, record: Row): Row =>
   Object.fromEntries(Object.entries(fields).filter(([name, value]) => plain(record[name]) !== plain(value)))
 
-/**
- * The rows of a file by the record that they change. A later row must not replace the values of an earlier one: they would be
- * lost, and each repeated import would change the record twice.
- */
-export function rowsByRecord({ fields }: ImportSheet) {
-  const rows = new Map<unknown, { rowIndex: number; cells: Row }>()
+/** The first row of each record in a file. Its values count. */
+export function firstRows({ fields }: ImportSheet) {
+  const rows = new Map<unknown, { rowIndex: number; fields: Row }>()
   return {
     has: (id: unknown) => rows.has(id),
-    /** Adds a row. Returns an error text if it contradicts an earlier row of the record. */
-    add(id: unknown, rowIndex: number, cells: Row): string {
-      const earlier = rows.get(id) ?? { rowIndex, cells }
-      const labels = Object.keys(differing(earlier.cells, { ...earlier.cells, ...cells })).map(
-        (name) => fields[name].headers[0],
-      )
-      if (labels.length)
-        return `${earlier.rowIndex}행과 같은 대상이지만 값이 다릅니다: ${labels.join(', ')}. 확인한 뒤 맞는 값으로 다시 올려주세요.`
-      rows.set(id, { ...earlier, cells: { ...earlier.cells, ...cells } })
-      return ''
+    /** Adds a row. Returns the first row of the record, if there is one, and the names of the values that differ from it. */
+    add(id: unknown, row: { rowIndex: number; fields: Row }): { rowIndex: number; others: string } | null {
+      const first = rows.get(id)
+      if (!first) return rows.set(id, row) && null
+      const others = Object.keys(differing(row.fields, first.fields)).map((name) => fields[name].headers[0])
+      return { rowIndex: first.rowIndex, others: others.join(', ') }
     },
   }
 }
 
+export const repeats = ({ rowIndex, others }: { rowIndex: number; others: string }): string =>
+  `${rowIndex}행과 같은 대상이지만 값이 다릅니다: ${others}. 한 행으로 합친 뒤 다시 올려주세요.`
+
 /**
- * Stores an uploaded workbook row by row and counts the results. A refused row is rolled back; the others are stored.
+ * Stores an uploaded workbook row by row and counts the results. A refused row is rolled back; the others are stored. `tell`
+ * adds a remark on the row.
  */
 export function importRows<Of extends ImportSheet>(
   call: Call,
   sheet: Of,
-  store: (fields: FieldsOf<Of>, rowIndex: number) => 'inserted' | 'updated' | 'skipped',
+  store: (
+    fields: FieldsOf<Of>,
+    row: ReadRow<Of>,
+    tell: (text: string) => void,
+  ) => 'inserted' | 'updated' | 'skipped',
 ) {
   const counts = { inserted: 0, updated: 0, skipped: 0 }
   const failedRows: { rowIndex: number; error: string; data: Row }[] = []
-  const records = uploadedRecords(call, ({ rows }) => recordsOf(sheet, rows).records)
-  for (const { rowIndex, fields, fault, cells } of readRecords(sheet, records)) {
+  const { rows, remarks } = readUpload(call, sheet)
+  for (const row of rows) {
+    const { rowIndex, fields, fault, cells } = row
+    const told: string[] = []
     try {
       if (fault) refuse(400, fault)
-      counts[call.records.transaction(() => store(fields, rowIndex))]++
+      counts[
+        call.records.transaction(() => store(fields, row, (text) => told.push(`${rowIndex}행: ${text}`)))
+      ]++
+      remarks.push(...told)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       failedRows.push({ rowIndex, error: error.message, data: cells })
@@ -150,5 +155,6 @@ export function importRows<Of extends ImportSheet>(
     rowsSkipped: counts.skipped,
     rowsFailed: failedRows.length,
     failedRows,
+    remarks,
   }
 }

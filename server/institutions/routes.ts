@@ -5,11 +5,12 @@ import { uploadedFile } from '../companies/documents'
 import {
   differing,
   digitsOf,
+  firstRows,
   importRows,
   isOperator,
   OPERATOR,
   refuse,
-  rowsByRecord,
+  repeats,
   timeText,
   unwrapped,
   workbookReply,
@@ -168,18 +169,21 @@ const typeCodeOf = (types: Row[], text: string): string =>
 /** Adds institutions and updates known ones. Blank cells keep the stored values. */
 function upload(call: Call): Row {
   const types = call.allRecords.list('institution_types', visible(call))
-  const rows = rowsByRecord(INSTITUTION_SHEET)
-  const data = importRows(call, INSTITUTION_SHEET, ({ company_type, ...cells }, rowIndex) => {
+  const rows = firstRows(INSTITUTION_SHEET)
+  const data = importRows(call, INSTITUTION_SHEET, ({ company_type, ...cells }, { rowIndex }, tell) => {
     const fields: Row = { ...cells, ...(company_type && { company_type: typeCodeOf(types, company_type) }) }
     const known = knownInstitution(call, fields)
     if (known?.company_name !== fields.company_name) {
-      rows.add(addInstitution(call, { company_type: '', ...fields }).num, rowIndex, fields)
+      rows.add(addInstitution(call, { company_type: '', ...fields }).num, { rowIndex, fields })
       return 'inserted'
     }
-    const fault = rows.add(known!.num, rowIndex, fields)
-    if (fault) refuse(400, fault)
+    const first = rows.add(known!.num, { rowIndex, fields })
+    if (first?.others) refuse(400, repeats(first))
     const changes = differing(fields, known!)
     if (!Object.keys(changes).length) return 'skipped'
+    for (const name of ['tel', 'fax'] as const)
+      if (changes[name] && known![name])
+        tell(`${INSTITUTION_SHEET.fields[name].headers[0]} ${known![name]} → ${changes[name]}`)
     call.allRecords.change('institutions', known!.num, changes)
     return 'updated'
   })

@@ -26,16 +26,15 @@ test('imported orders add their customers and change only the stock of concentra
   const headers = ['주문일자', '고객명', '인정번호', '구분', '바코드', '수량', '배송상태', '대여시작일']
   const result = await upload('uploadOrderExcel', 'order', headers, [
     ['2025-03-02', '이관일', 'L0011112222', '구입', strips.bcode, '1,003개', '배송완료', ''],
-    ['20250303', '이관이', '', '산소', 'M-1', 1, '배송완료', '2025-03-03'],
-    ['', '날짜 없음', '', '', '', '', '', ''],
+    ['20250303', '이관이', 'L0011113333', '산소', 'M-1', 1, '배송완료', '2025-03-03'],
+    ['', '날짜 없음', '', '구입', '', '', '', ''],
     ['2025-13-40', '이관삼', '', '', '', '', '', ''],
     ['2025-03-04', '이관사', '', '', '', '두개', '', ''],
   ])
   expect(result).toMatchObject({
     rowsProcessed: 2,
     rowsFailed: 3,
-    recipientsInserted: 1,
-    recipientsSkipped: 1,
+    recipientsInserted: 2,
     failedRows: [
       { rowIndex: 4, error: expect.stringContaining("'주문일자' 값이 비어 있습니다.") },
       { rowIndex: 5, error: "'주문일자' 의 날짜 형식이 올바르지 않습니다. (입력값: 2025-13-40)" },
@@ -51,6 +50,10 @@ test('imported orders add their customers and change only the stock of concentra
   })
   expect(records.get('stock_items', strips.num)!.all_quantity).toBe(strips.all_quantity)
   expect(records.first('clients', { name: '이관일' })).toMatchObject({ type: '급여', number: 'L0011112222' })
+  expect(records.first('clients', { name: '이관이' })).toMatchObject({
+    type: '비급여',
+    customer_type: '산소',
+  })
   expect(records.first('oxygen_devices', { oxy_number: 'M-1' })).toMatchObject({
     oxy_rental_name: '이관이',
     oxy_rental_start: '2025-03-03',
@@ -70,24 +73,24 @@ test('stock is added to what is there, and logged', async () => {
     ['', '', '붕대', '-', 'M', 1, '', 20],
     ['', '', '', 'S-2', '', 1, '', 1],
     ['', '', '붕대', '', '', 1, '임대', 1],
-    // A barcode merged over several sizes.
+    // Rows of one item add their pieces.
     ['', '', '새 품목', 'S-1', 'L', '', '', 1],
     ['합계', '', '', '', '', '', '', 45],
   ]
   const first = await upload('uploadStockExcel', 'stock', headers, rows(5))
-  expect(first).toMatchObject({ rowsInserted: 3, rowsFailed: 4 })
+  expect(first).toMatchObject({ rowsInserted: 3, rowsUpdated: 1, rowsFailed: 3 })
+  expect(first.remarks).toEqual([expect.stringContaining('바코드(3행)'), '7행: 2행의 값을 씁니다: 사이즈'])
   expect(first.failedRows.map((row: Row) => row.error)).toEqual([
     '품목명이 없습니다.',
     expect.stringContaining('(입력값: 임대)'),
-    expect.stringContaining('2행과 같은 대상이지만 값이 다릅니다: 사이즈'),
     expect.stringContaining('합계'),
   ])
-  expect(await upload('uploadStockExcel', 'stock', headers, rows('8개'))).toMatchObject({ rowsUpdated: 3 })
+  expect(await upload('uploadStockExcel', 'stock', headers, rows('8개'))).toMatchObject({ rowsUpdated: 4 })
   const { records } = scope()
   const item = records.first('stock_items', { bcode: 'S-1' })!
-  expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 13, target: '대여' })
+  expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 15, size: 'S', target: '대여' })
   const changes = records.list('stock_logs', { item: item.num })
-  expect(changes.map((log) => log.quantity_change)).toEqual([5, 8])
+  expect(changes.map((log) => log.quantity_change)).toEqual([5, 1, 8, 1])
   const sizes = records.list('stock_items', { name3: '붕대' }).map((row) => [row.size, row.all_quantity])
   expect(sizes).toEqual([
     ['S', 40],
@@ -119,8 +122,8 @@ test('a repeated upload stores each client once', async () => {
     rows: rows.map((cells) => Object.fromEntries(headers.map((header, at) => [header, cells[at]]))),
   })
   const first = await upload('uploadRecipientsExcel', 'recipients', headers, rows)
-  expect([data.newRows.length, data.skipRows.length, data.nameMismatchRows.length]).toEqual([3, 1, 1])
-  expect(first).toMatchObject({ rowsInserted: 3, rowsUpdated: 1, rowsSkipped: 1 })
+  expect([data.newRows.length, data.skipRows.length, data.invalidRows.length]).toEqual([3, 1, 1])
+  expect(first).toMatchObject({ rowsInserted: 3, rowsSkipped: 1, rowsFailed: 1 })
   const again = await upload('uploadRecipientsExcel', 'recipients', headers, rows)
   expect(again).toMatchObject({ rowsInserted: 0 })
   const { records } = scope()

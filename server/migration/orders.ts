@@ -1,10 +1,12 @@
 import { piecesOf } from '@bridge/imports/fields'
+import { careNumber } from '@bridge/imports/numbers'
 import { wholeNumber } from '@bridge/imports/person'
 import type { FieldsOf } from '@bridge/imports/read-records'
-import { ORDER_SHEET, splitCells, withNotes } from '@bridge/imports/sheets'
+import { isByResident, ORDER_SHEET } from '@bridge/imports/sheets'
 import { importRows, without, type Call, type Records, type Route, type Row, type Scope } from '../engine'
 import { addHistory, changeItem, clientOf, isRented, setUnitState, unitOf } from '../effects'
 import { addCustomer, categories } from '../clients/from-orders'
+import { numbersOf, withNumbers, withPhones } from '../clients/import-contact'
 import { writeLines } from '../orders/lines'
 
 const methods: Record<string, number> = { 내방: 1, 택배: 2, 물류: 3, 소독업체: 4, 공급업체: 5 }
@@ -81,16 +83,19 @@ function takeBack(scope: Scope, collected: ReadonlyMap<string, string>): void {
 const GOODS = ['product_name', 'product_category', 'product_bcode', 'product_quantity']
 
 /** Adds a past order from another program. The stock of other goods than concentrators stays unchanged, because it was counted after they had left. */
-function takeOver(scope: Scope, row: Fields): Row {
+function takeOver(scope: Scope, row: Fields, tell: (text: string) => void): Row {
   const { records } = scope
   const { order_type = '', delivery_status, delivery_method, rental_start, oxygen_start } = row
   const rental_type = kinds[order_type] ?? (oxygen_start ? 'o' : '')
-  const { fields, notes } = splitCells(row, categories[rental_type])
+  const customer_type = categories[rental_type]
+  const numbers = [row.number, row.other_number]
+  const type = numbersOf(...numbers).care && !isByResident(customer_type) ? '급여' : '비급여'
   const isRental = order_type === '대여' || Boolean(rental_start) || rental_type === 'o'
   const state = states[delivery_status ?? '배송대기']
   const { num } = records.add('orders', {
-    ...without(fields, ...GOODS),
-    comment: withNotes(fields.comment, notes),
+    ...without(row, ...GOODS, 'other_number', 'mobile', 'landline'),
+    ...withNumbers({ type, resident: row.resident }, numbers, tell),
+    ...withPhones({}, row, tell),
     rental_type,
     // Orders with goods take it from these.
     line_kinds: isRental ? 'rental' : '',
@@ -116,17 +121,17 @@ function upload(call: Call): Row {
   const clients = { recipientsInserted: 0, recipientsExisting: 0, recipientsSkipped: 0 }
   const processedRows: Row[] = []
   const collected = new Map<string, string>()
-  const { rowsProcessed, rowsFailed, failedRows } = importRows(call, ORDER_SHEET, (fields) => {
-    const order = takeOver(call, fields)
-    for (const number of order.delivery_status === COLLECTED ? String(order.bcode ?? '').split(/[,\s]+/) : [])
+  const done = importRows(call, ORDER_SHEET, (fields, _, tell) => {
+    const order = takeOver(call, fields, tell)
+    const returned = order.delivery_status === COLLECTED ? String(order.bcode ?? '').split(/[,\s]+/) : []
+    for (const number of returned)
       if (startOf(order) > (collected.get(number) ?? '')) collected.set(number, startOf(order))
     if (clientOf(records, order)) clients.recipientsExisting++
     else if (!wholeNumber(order.number)) clients.recipientsSkipped++
     else {
-      addCustomer(records, order, {
-        customer_type: categories[order.rental_type] ?? '일반',
-        sub_type: '일반',
-      })
+      const customer_type = categories[order.rental_type] ?? '일반'
+      const isBenefit = careNumber(order.number) !== '' && !isByResident(customer_type)
+      addCustomer(records, order, { customer_type, sub_type: '일반', isBenefit })
       clients.recipientsInserted++
     }
     if (processedRows.length < MOST_SHOWN)
@@ -136,10 +141,8 @@ function upload(call: Call): Row {
   takeBack(call, collected)
   return {
     data: {
-      rowsProcessed,
-      rowsFailed,
-      failedRows,
-      processedRowsTruncated: rowsProcessed - processedRows.length,
+      ...without(done, 'rowsInserted', 'rowsUpdated', 'rowsSkipped'),
+      processedRowsTruncated: done.rowsProcessed - processedRows.length,
       ...clients,
       processedRows,
       columns: SHOWN.map((key) => ({ label: ORDER_SHEET.fields[key].headers[0], key })),

@@ -1,5 +1,5 @@
 import { DEVICE_SHEET, STOCK_SHEET } from '@bridge/imports/sheets'
-import { importRows, refuse, rowsByRecord, type Call, type Route, type Row } from '../engine'
+import { firstRows, importRows, type Call, type Route, type Row } from '../engine'
 import { changeItem, registerUnit, unitOf } from '../effects'
 import { addCategory } from '../stock/categories'
 
@@ -21,17 +21,23 @@ function known({ records }: Call, row: Row): Row | undefined {
 /** Adds the quantities to the stock. */
 function upload(call: Call): Row {
   const { records } = call
-  const rows = rowsByRecord(STOCK_SHEET)
-  const data = importRows(call, STOCK_SHEET, ({ quantity = 0, ...fields }, rowIndex) => {
+  const rows = firstRows(STOCK_SHEET)
+  const data = importRows(call, STOCK_SHEET, ({ quantity = 0, ...fields }, { rowIndex }, tell) => {
     if (fields.name0 && fields.name1) addCategory(records, fields.name0, fields.name1)
     const before = known(call, fields)
     const { num } = before ?? records.add('stock_items', fields)
-    const fault = rows.add(num, rowIndex, fields)
-    if (fault) refuse(400, fault)
+    const first = rows.add(num, { rowIndex, fields })
+    if (first?.others) tell(`${first.rowIndex}행의 값을 씁니다: ${first.others}`)
     // A concentrator is one piece, even if several lists contain it.
     const added = before && unitOf(records, before.bcode) ? 0 : quantity
     const stock = Number(before?.quantity ?? 0) + added
-    changeItem(call, num, { ...(before && fields), quantity: stock }, { reason: '재고 이관' }, !before)
+    changeItem(
+      call,
+      num,
+      { ...(before && !first && fields), quantity: stock },
+      { reason: '재고 이관' },
+      !before,
+    )
     return before ? 'updated' : 'inserted'
   })
   return { data }

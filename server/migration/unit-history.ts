@@ -58,8 +58,10 @@ function storeEvent(scope: Scope, fields: Fields): Outcome {
 
 function preview(call: Call): Row {
   const lists = { matchedRows: [] as Row[], unmatchedRows: [] as Row[], invalidRows: [] as Row[] }
+  const names = Object.entries(HISTORY_SHEET.fields)
   call.records.rehearse(() => {
-    for (const { fields, texts, fault } of readRecords(HISTORY_SHEET, call.sent.rows ?? [])) {
+    for (const { fields, cells, fault } of readRecords(HISTORY_SHEET, call.sent.rows ?? [])) {
+      const texts = Object.fromEntries(names.map(([name, { headers }]) => [name, cells[headers[0]]]))
       const { matchMethod, reason } = fault ? { reason: fault } : storeEvent(call, fields)
       if (!reason) lists.matchedRows.push({ ...texts, ...fields, matchMethod })
       else lists[reason === NOT_REGISTERED ? 'unmatchedRows' : 'invalidRows'].push({ ...texts, reason })

@@ -1,10 +1,11 @@
+import { ACCOUNT_SHEET } from '@bridge/imports/sheets'
 import {
   dayText,
   digitsOf,
   plainDay,
+  readUpload,
   refuse,
   timeText,
-  uploadedRows,
   workbookReply,
   type Call,
   type Route,
@@ -182,18 +183,14 @@ function checkMobile({ records, sent }: Call): Row {
   return { data: records.list('virtual_accounts', { MOBILENO }, { sort: 'REGSEQ desc' }) }
 }
 
-/** Reads account numbers from the column "가상계좌". Title rows may precede it. */
 function upload(call: Call): Row {
-  const rows = uploadedRows(call, ['가상계좌'])
-  const errors = rows.flatMap((row) => {
-    const acc = digitsOf(row['가상계좌'])
-    const error = !acc
-      ? '계좌번호가 없습니다.'
-      : call.records.first('virtual_account_numbers', { acc })
-        ? '이미 등록된 계좌번호입니다.'
-        : ''
+  const { rows } = readUpload(call, ACCOUNT_SHEET)
+  const errors = rows.flatMap(({ rowIndex, fields, fault }) => {
+    const acc = digitsOf(fields.account)
+    const isKnown = !fault && call.records.first('virtual_account_numbers', { acc })
+    const error = isKnown ? '이미 등록된 계좌번호입니다.' : fault
     if (!error) call.records.add('virtual_account_numbers', { acc })
-    return error ? [{ row: row.rowIndex, 가상계좌: acc, error }] : []
+    return error ? [{ row: rowIndex, 가상계좌: acc, error }] : []
   })
   return { data: { total: rows.length, success: rows.length - errors.length, failed: errors.length, errors } }
 }

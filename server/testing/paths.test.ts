@@ -27,11 +27,33 @@ const files: Record<string, [Uint8Array, string]> = {
 
 beforeAll(async () => {
   server = await startForTest()
-  const headers = ['고객명', '거래처명', '가상계좌', '주문일자', '품목명']
+  const headers = [
+    '고객명',
+    '거래처명',
+    '가상계좌',
+    '주문일자',
+    '품목명',
+    '관리번호',
+    '제품명',
+    '구분',
+    '등록일',
+  ]
   const workbook = writeWorkbook({
     name: '목록',
     headers,
-    rows: [['엑셀 고객', '엑셀 거래처', '123456', '2026-01-05', '엑셀 품목']],
+    rows: [
+      [
+        '엑셀 고객',
+        '엑셀 거래처',
+        '123456',
+        '2026-01-05',
+        '엑셀 품목',
+        'X-1',
+        '발생기',
+        '대여',
+        '2026-01-05',
+      ],
+    ],
   })
   files['@xlsx'] = [workbook, 'list.xlsx']
 })

@@ -1,6 +1,8 @@
+import { remarksOn } from '@bridge/imports/read-records'
+import type { SheetContent } from '@bridge/imports/sheet'
 import type { ConversionWarning } from '@bridge/server'
 import { $dialog, ask, isDesktop, saveFile, showFailure, todayInKorea, withBusyDialog } from '@/core'
-import { readSheet, type SheetRow } from '@/shell/imports'
+import { readSheet } from '@/shell/imports'
 import { LONG_REQUEST } from '../long-request'
 import ConversionOutcome from './ConversionOutcome.vue'
 import SourceForm from './SourceForm.vue'
@@ -17,9 +19,9 @@ interface Analysis {
 }
 
 /** Maps the rows to the headers of our template. */
-async function analyzeExcelWithChatGPT(sheet: readonly SheetRow[], category: string): Promise<Analysis> {
+async function analyzeExcelWithChatGPT(sheet: SheetContent, category: string): Promise<Analysis> {
   const headers = MIGRATION_TARGET_HEADERS[category]
-  const rows = sheet.map(({ cells }) => cells.map((cell) => cell || null))
+  const rows = sheet.rows.map(({ cells }) => cells.map((cell) => cell || null))
   const request = {
     sourceExcelData: rows.slice(0, SAMPLE_ROWS),
     fullSourceData: rows.slice(0, MOST_ROWS),
@@ -33,7 +35,8 @@ async function analyzeExcelWithChatGPT(sheet: readonly SheetRow[], category: str
     type: 'error' as const,
     message: `원본이 ${rows.length}행이라 상한(${MOST_ROWS}행)을 넘어 ${cut}행이 변환에서 제외되었습니다. 파일을 나눠서 변환해주세요.`,
   }
-  return { data: mappedData ?? [], warnings: [...(cut > 0 ? [tooMany] : []), ...(warnings ?? [])] }
+  const unread = remarksOn(sheet).map((message) => ({ type: 'warning' as const, message }))
+  return { data: mappedData ?? [], warnings: [...(cut > 0 ? [tooMany] : []), ...unread, ...(warnings ?? [])] }
 }
 
 /** Creates the workbook and saves it. */
@@ -76,7 +79,7 @@ export async function convertTemplate(): Promise<void> {
   try {
     const text = 'AI가 엑셀 데이터를 분석 중입니다.\n잠시만 기다려주세요.'
     const { data, warnings } = await withBusyDialog('데이터 분석 중...', text, async () =>
-      analyzeExcelWithChatGPT((await readSheet(file)).rows, category),
+      analyzeExcelWithChatGPT(await readSheet(file), category),
     )
     const { records, doubtful } = tidyRecords(category, data)
     if (doubtful) {

@@ -1,7 +1,7 @@
 import { dayOfText } from '@bridge/imports/day'
-import { careNumber, phoneNumber, phoneNumbers } from '@bridge/imports/numbers'
+import { careNumber, phoneNumber, phoneNumbers, wonOf } from '@bridge/imports/numbers'
 import { REDUCED } from '@bridge/imports/paper-numbers'
-import { OXYGEN_TAX_INVOICE_TARIFF, wonOf } from '../papers/tariff'
+import { OXYGEN_TAX_INVOICE_TARIFF } from '../papers/tariff'
 
 /** Target headers for each kind of data. */
 export const MIGRATION_TARGET_HEADERS: Readonly<Record<string, readonly string[]>> = {

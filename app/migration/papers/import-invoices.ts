@@ -1,13 +1,11 @@
 import { placeInvoices } from '@bridge/imports/paper-numbers'
-import { hasHeaders, remarksOf } from '@bridge/imports/read-records'
-import { INVOICE_SHEET } from '@bridge/imports/sheets'
 import { ask } from '@/core'
 import { tones } from '@/shell/theme/tones'
 import { LONG_REQUEST } from '../long-request'
 import { shown, textColumns, type PreviewColumn, type RowGroup } from '../preview/groups'
 import type { MigrationCard } from '../useCards'
 import { joinInvoices, readInvoices } from './invoices'
-import { amount, badge, confirmPapers, reason, sortRows, warningText } from './preview'
+import { amount, badge, confirmPapers, reason, sortRows } from './preview'
 import { importPapers, nothingRead, readClaims, store } from './import-papers'
 
 const person = textColumns({ recipientName: ['성명', '80px'], registrationNumber: ['주민등록번호', '130px'] })
@@ -37,7 +35,7 @@ const paper: PreviewColumn[] = [
 
 export const processTaxInvoiceUpload = (card: MigrationCard) =>
   importPapers(card, async (sheet) => {
-    const read = readInvoices(sheet.rows)
+    const { rows: read, notes } = readInvoices(sheet)
     if (!read.length) return nothingRead()
     const claims = await readClaims()
     const rows = joinInvoices(read, claims)
@@ -79,7 +77,7 @@ export const processTaxInvoiceUpload = (card: MigrationCard) =>
       title: '세금계산서 정보 확인',
       width: '1250px',
       notes: [
-        ...(hasHeaders(INVOICE_SHEET, sheet.rows) ? remarksOf(INVOICE_SHEET, sheet) : []).map(warningText),
+        ...notes,
         '**청구완료를 제외한** 청구 이력에서 **이름 + 주민등록번호 + 구분 + 자격유형**으로 매칭하여',
         '세금계산서 정보가 없는 청구 이력에만 저장합니다.',
         '가정용은 세금계산서①, 휴대용은 세금계산서②에 저장됩니다.',

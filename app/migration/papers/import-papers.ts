@@ -1,6 +1,7 @@
+import { RefusedWorkbook, type SheetContent } from '@bridge/imports/sheet'
 import type { MigrationMatchResult } from '@bridge/server'
 import { $dialog, ask, isReported, isResponseLost, RefusedPayload, refusalOf, withBusyDialog } from '@/core'
-import { readSheet, type SheetContent } from '@/shell/imports'
+import { readSheet } from '@/shell/imports'
 import { MIGRATION_TEMPLATES } from '../cards'
 import { LONG_REQUEST } from '../long-request'
 import RowPreview from '../preview/RowPreview.vue'
@@ -39,8 +40,8 @@ export async function importPapers(
   } catch (error) {
     const { message } = refusalOf(error)
     const known = typeof message === 'string' && message
-    const text =
-      known || (error instanceof RefusedPayload && error.message) || `${label} 이관 중 오류가 발생했습니다.`
+    const isRefused = error instanceof RefusedPayload || error instanceof RefusedWorkbook
+    const text = known || (isRefused && error.message) || `${label} 이관 중 오류가 발생했습니다.`
     console.error(`${label} 이관 실패:`, (error as Error).message)
     // The import can be repeated: stored numbers are skipped.
     const isUnknown = isResponseLost(error)

@@ -1,13 +1,11 @@
 import { placeReceipts } from '@bridge/imports/paper-numbers'
-import { remarksOf } from '@bridge/imports/read-records'
-import { RECEIPT_SHEET } from '@bridge/imports/sheets'
 import { $dialog, ask } from '@/core'
 import { tones } from '@/shell/theme/tones'
 import { LONG_REQUEST } from '../long-request'
 import { textColumns, type PreviewColumn, type RowGroup } from '../preview/groups'
 import type { MigrationCard } from '../useCards'
-import { amount, badge, confirmPapers, reason, sortRows, warningText } from './preview'
-import { CASH_RECEIPT_TERMINAL_HEADERS, readReceipts, withSlots, type CashReceiptMatchRow } from './receipts'
+import { amount, badge, confirmPapers, reason, sortRows } from './preview'
+import { readReceipts, withSlots, type CashReceiptMatchRow } from './receipts'
 import { importPapers, nothingRead, readClaims, store } from './import-papers'
 
 const receiptColumns: PreviewColumn[] = [
@@ -29,14 +27,14 @@ const receiptColumns: PreviewColumn[] = [
 
 export const processCashReceiptUpload = (card: MigrationCard) =>
   importPapers(card, async (sheet) => {
-    const read = readReceipts(sheet.rows)
+    const read = readReceipts(sheet)
     if (!read) {
       const text =
         '엑셀 헤더를 인식할 수 없습니다. 거래일시, 승인번호, 발급수단, 총거래금액 컬럼이 필요합니다.'
       await $dialog.alert('error', '오류', text)
       return null
     }
-    const { receipts, notApproved } = read
+    const { receipts, notApproved, notes } = read
     if (!receipts.length) return nothingRead()
     const { rows: cashReceiptRows, leftOut } = withSlots(receipts)
     const placements = placeReceipts(cashReceiptRows, await readClaims())
@@ -62,7 +60,7 @@ export const processCashReceiptUpload = (card: MigrationCard) =>
       title: '현금영수증 정보 확인',
       width: '1000px',
       notes: [
-        ...remarksOf(RECEIPT_SHEET, sheet, CASH_RECEIPT_TERMINAL_HEADERS).map(warningText),
+        ...notes,
         '**청구대기 상태의** 주문서에서 **발급수단(주민번호 앞6자리)**로 매칭하여',
         '현금영수증 정보가 없는 청구 이력에만 저장합니다.',
         ...(leftOut

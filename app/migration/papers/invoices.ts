@@ -1,12 +1,14 @@
 import { dayOfText } from '@bridge/imports/day'
 import { isPending, type InvoiceRow, type PaperClaim } from '@bridge/imports/paper-numbers'
+import { wonOf } from '@bridge/imports/numbers'
 import { areOnePerson, peopleAmong, plainName } from '@bridge/imports/person'
-import { hasHeaders, readRecords, recordsOf, type ReadRow } from '@bridge/imports/read-records'
+import { headerRow, remarksOn, type FieldsOf } from '@bridge/imports/read-records'
+import type { SheetContent, SheetRow } from '@bridge/imports/sheet'
 import { INVOICE_SHEET } from '@bridge/imports/sheets'
 import { $format } from '@/core'
 import { digitsOf } from '@/core/text/digits'
-import type { SheetRow } from '@/shell/imports'
-import { OXYGEN_TAX_INVOICE_TARIFF, wonOf } from './tariff'
+import { readPapers, warningText } from './preview'
+import { OXYGEN_TAX_INVOICE_TARIFF } from './tariff'
 
 /** A row of the workbook with the texts of the preview. */
 interface TaxInvoiceMatchRow extends InvoiceRow {
@@ -19,9 +21,8 @@ interface TaxInvoiceMatchRow extends InvoiceRow {
 
 const CATEGORIES = ['가정용', '휴대용', '동시접수']
 
-function rowFromHeaders({ fields, texts }: ReadRow<typeof INVOICE_SHEET>): TaxInvoiceMatchRow {
-  const { category = '' } = fields
-  const supplyAmount = wonOf(texts.supplyAmount)
+function rowFromHeaders(fields: FieldsOf<typeof INVOICE_SHEET>): TaxInvoiceMatchRow {
+  const { category = '', supplyAmount = 0 } = fields
   return {
     registrationNumber: fields.registrationNumber ?? '',
     recipientName: fields.recipientName ?? '',
@@ -41,7 +42,7 @@ function rowFromHeaders({ fields, texts }: ReadRow<typeof INVOICE_SHEET>): TaxIn
 const FIRST_LINE = 9
 function rowFromColumns({ rowIndex, cells }: SheetRow): TaxInvoiceMatchRow {
   const [, day, registrationNumber = '', , recipientName = ''] = cells
-  const supplyAmount = wonOf(cells[12])
+  const supplyAmount = wonOf(cells[12] ?? '')
   const taxInvoiceDate = dayOfText(day)
   const { subType = null, category = null } = OXYGEN_TAX_INVOICE_TARIFF.get(supplyAmount) ?? {}
   return {
@@ -58,19 +59,18 @@ function rowFromColumns({ rowIndex, cells }: SheetRow): TaxInvoiceMatchRow {
   }
 }
 
-export function readInvoices(rows: readonly SheetRow[]): TaxInvoiceMatchRow[] {
+/** The invoices of a workbook and notes on what was not read. */
+export function readInvoices(content: SheetContent): { rows: TaxInvoiceMatchRow[]; notes: string[] } {
   const isSomebody = (row: TaxInvoiceMatchRow) => row.registrationNumber || row.recipientName
-  if (!hasHeaders(INVOICE_SHEET, rows)) {
-    return rows
-      .filter(({ rowIndex }) => rowIndex >= FIRST_LINE)
-      .map(rowFromColumns)
-      .filter(isSomebody)
+  if (headerRow(INVOICE_SHEET, content.rows, 3) < 0) {
+    const rows = content.rows.filter(({ rowIndex }) => rowIndex >= FIRST_LINE).map(rowFromColumns)
+    return { rows: rows.filter(isSomebody), notes: remarksOn(content).map(warningText) }
   }
-  const { headers, records } = recordsOf(INVOICE_SHEET, rows)
+  const { rows, headers, notes } = readPapers(INVOICE_SHEET, content)
   // "상태" is the eligibility only in files without a column for it.
-  const hasEligibility = headers.includes('카테고리') || headers.includes('자격유형')
-  const read = hasEligibility ? records.map(({ 상태: _, ...record }) => record) : records
-  return readRecords(INVOICE_SHEET, read).map(rowFromHeaders).filter(isSomebody)
+  const isState = headers.subType === '상태' && headers.customerType
+  const read = rows.map(({ fields }) => rowFromHeaders(isState ? { ...fields, subType: undefined } : fields))
+  return { rows: read.filter(isSomebody), notes }
 }
 
 const partOf = ({ supplyAmount, taxInvoiceNumber, taxInvoiceDate }: InvoiceRow) => ({

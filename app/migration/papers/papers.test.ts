@@ -4,7 +4,11 @@ import { joinInvoices, readInvoices } from './invoices'
 import { readReceipts, withSlots } from './receipts'
 import { OXYGEN_TAX_INVOICE_TARIFF } from './tariff'
 
-const sheet = (...rows: string[][]) => rows.map((cells, at) => ({ rowIndex: at + 1, cells }))
+const sheet = (...rows: string[][]) => ({
+  rows: rows.map((cells, at) => ({ rowIndex: at + 1, cells })),
+  hiddenRows: 0,
+  otherSheets: [],
+})
 const headers = ['성함', '주민등록번호', '자격유형', '구분', '승인번호', '작성일자', '합계금액']
 
 test('the amount of an invoice determines eligibility and device', () => {
@@ -22,20 +26,22 @@ test('the amount of an invoice determines eligibility and device', () => {
 
 test('invoices are read by headers below a title, or by fixed columns from the ninth row', () => {
   const row = ['김가온', '500101-1000001', '일반', '가정용', 'N1', '20260120', '108,000원']
-  expect(readInvoices(sheet(['1월 세금계산서'], headers, row))).toMatchObject([
+  expect(readInvoices(sheet(['1월 세금계산서'], headers, row)).rows).toMatchObject([
     { recipientName: '김가온', taxInvoiceDate: '2026-01-20', supplyAmount: 108_000, taxInvoiceNumber: 'N1' },
   ])
-  const [unsaid] = readInvoices(sheet(headers, ['김가온', '500101', '일반', '', 'M1', '20260120', '180000']))
+  const [unsaid] = readInvoices(
+    sheet(headers, ['김가온', '500101', '일반', '', 'M1', '20260120', '180000']),
+  ).rows
   expect(unsaid.category).toBe('휴대용')
   const blank = Array.from({ length: 8 }, (_, at) => [`줄 ${at}`])
   const line = ['', '2026-01-20', '5001011', '', '김가온', ...Array<string>(7).fill(''), '120000']
-  expect(readInvoices(sheet(...blank, line))).toMatchObject([
+  expect(readInvoices(sheet(...blank, line)).rows).toMatchObject([
     { subType: '차상위', isTypeOfAmount: true, category: '가정용', taxInvoiceNumber: 'TI-20260120-8' },
   ])
 })
 
 test('home and portable invoice of one month are joined; other months stay separate', () => {
-  const rows = readInvoices(
+  const { rows } = readInvoices(
     sheet(
       headers,
       ['김가온', '500101', '일반', '', 'H1', '2026-01-20', '108000'],

@@ -1,4 +1,6 @@
 import type { Placement } from '@bridge/imports/paper-numbers'
+import { readRows, type Sheet } from '@bridge/imports/read-records'
+import type { SheetContent } from '@bridge/imports/sheet'
 import { $format } from '@/core'
 import { tones } from '@/shell/theme/tones'
 import { confirmImport } from '../preview/ask'
@@ -27,6 +29,17 @@ export const amount = (value: number) => (value ? $format.price(value) : '-')
 export const reason: PreviewColumn = { key: 'reason', label: '사유', format: shown, wrap: true }
 
 export const warningText = (text: string) => `⚠ ${text}`
+
+/** The valid rows of a workbook; the notes name the others. */
+export function readPapers<Of extends Sheet>(sheet: Of, content: SheetContent, ignored?: readonly string[]) {
+  const { rows, headers, remarks } = readRows(sheet, content, ignored)
+  const refused = rows.filter(({ fault }) => fault).map(({ rowIndex, fault }) => `${rowIndex}행: ${fault}`)
+  return {
+    rows: rows.filter(({ fault }) => !fault),
+    headers,
+    notes: [...remarks, ...refused].map(warningText),
+  }
+}
 
 /** The first group holds the rows to store. */
 export function confirmPapers(

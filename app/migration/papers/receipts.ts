@@ -1,11 +1,12 @@
 import { phoneNumber } from '@bridge/imports/numbers'
 import type { ReceiptRow } from '@bridge/imports/paper-numbers'
 import { wholeNumber } from '@bridge/imports/person'
-import { hasHeaders, readRecords, recordsOf } from '@bridge/imports/read-records'
+import { headerRow } from '@bridge/imports/read-records'
+import type { SheetContent } from '@bridge/imports/sheet'
 import { RECEIPT_SHEET } from '@bridge/imports/sheets'
 import { digitsOf } from '@/core/text/digits'
-import { headerRow, type SheetRow } from '@/shell/imports'
-import { CASH_RECEIPT_TARIFF, wonOf } from './tariff'
+import { readPapers } from './preview'
+import { CASH_RECEIPT_TARIFF } from './tariff'
 
 /** A row of the workbook. */
 export interface CashReceiptMatchRow extends ReceiptRow {
@@ -16,10 +17,8 @@ export interface CashReceiptMatchRow extends ReceiptRow {
   matchedName?: string
 }
 
-export const CASH_RECEIPT_TERMINAL_HEADERS: readonly string[] = [
-  ...['거래일시', '거래일자', '승인번호', '발급수단', '용도구분', '거래구분'],
-  ...['공급가액', '부가세', '봉사료', '총거래금액', '발급결과'],
-]
+/** Columns of a card terminal's export that are not needed. */
+const OF_TERMINALS = ['거래일자', '용도구분', '공급가액', '부가세', '봉사료', '발급결과']
 const CASH_RECEIPT_APPROVAL_VALUES: readonly string[] = ['승인', '0', '승인거래']
 
 type Receipt = Omit<CashReceiptMatchRow, 'slotNumber'>
@@ -28,20 +27,18 @@ type Receipt = Omit<CashReceiptMatchRow, 'slotNumber'>
  * Receipts from a card terminal's export or from our template, and the number of unapproved ones, such as cancellations.
  * Null for unknown headers.
  */
-export function readReceipts(rows: readonly SheetRow[]): { receipts: Receipt[]; notApproved: number } | null {
-  const isTerminal = headerRow(rows, CASH_RECEIPT_TERMINAL_HEADERS, 5) >= 0
-  if (!isTerminal && !hasHeaders(RECEIPT_SHEET, rows)) return null
-  const { headers, records } = recordsOf(RECEIPT_SHEET, rows)
-  const isApproved = (kind: string) =>
-    !headers.includes('거래구분') || !isTerminal || CASH_RECEIPT_APPROVAL_VALUES.includes(kind)
-  const approved = records.filter((record) => isApproved(record['거래구분']))
-  const receipts = readRecords(RECEIPT_SHEET, approved)
-    .map(({ fields, texts }): Receipt => {
-      const { transactionDate = null, approvalNumber = '', issuanceMethod = '' } = fields
+export function readReceipts(content: SheetContent) {
+  if (headerRow(RECEIPT_SHEET, content.rows, 3) < 0) return null
+  const { rows, headers, notes } = readPapers(RECEIPT_SHEET, content, OF_TERMINALS)
+  const approved = rows.filter(
+    ({ fields }) => !headers.approval || CASH_RECEIPT_APPROVAL_VALUES.includes(fields.approval ?? ''),
+  )
+  const receipts = approved
+    .map(({ fields }): Receipt => {
+      const { transactionDate = null, approvalNumber = '', issuanceMethod = '', totalAmount = 0 } = fields
       const digits = digitsOf(issuanceMethod)
       const phone = phoneNumber(issuanceMethod)
       const isPhone = phone.startsWith('010')
-      const totalAmount = wonOf(texts.totalAmount)
       const { status = null, category = null } = CASH_RECEIPT_TARIFF.get(totalAmount) ?? {}
       return {
         transactionDate,
@@ -55,7 +52,7 @@ export function readReceipts(rows: readonly SheetRow[]): { receipts: Receipt[]; 
       }
     })
     .filter(({ approvalNumber, issuanceMethod }) => approvalNumber || issuanceMethod)
-  return { receipts, notApproved: records.length - approved.length }
+  return { receipts, notApproved: rows.length - approved.length, notes }
 }
 
 /**

@@ -1,4 +1,3 @@
-import { amountOf } from '@bridge/imports/numbers'
 import type { Category } from '@bridge/imports/paper-numbers'
 import { invoiceTariff, receiptTariff, type OxygenKind } from '@/core/order/insured-share'
 
@@ -34,7 +33,3 @@ export const OXYGEN_TAX_INVOICE_TARIFF = new Map(
 export const CASH_RECEIPT_TARIFF = new Map(
   byAmount(receiptTariff, (category) => ({ status: '일반', category })),
 )
-
-/** The amount of a cell, or the whole number at its start; 0 without one. */
-export const wonOf = (text = ''): number =>
-  amountOf(text) ?? (Number.parseInt(text.replaceAll(',', ''), 10) || 0)

@@ -1,12 +1,9 @@
-import { readRecords, templateHeaders } from '@bridge/imports/read-records'
 import { HISTORY_SHEET } from '@bridge/imports/sheets'
 import { ask } from '@/core'
 import { LONG_REQUEST } from '../long-request'
 import { confirmImport } from '../preview/ask'
 import { columnIfUsed, textColumns, type RowGroup } from '../preview/groups'
 import { analyse, readFileOf, type PreviewFile } from './previews'
-
-const OXYGEN_HISTORY_HEADERS = templateHeaders(HISTORY_SHEET)
 
 const columns = textColumns({
   oxyNumber: ['제품관리번호', '130px'],
@@ -24,17 +21,21 @@ const columns = textColumns({
 /** Shows the events of registered devices. */
 export const previewOxygenHistory: PreviewFile = async (file) => {
   const read = await analyse('산소발생기 이력', async () => {
-    const read = await readFileOf(HISTORY_SHEET, file)
+    const read = await readFileOf('HISTORY_SHEET', file)
     if (!read) return null
-    const rows = readRecords(HISTORY_SHEET, read.records).map(({ texts }) => {
-      const written = Object.keys(HISTORY_SHEET.fields).map((name) => texts[name as keyof typeof texts] ?? '')
-      return Object.fromEntries(OXYGEN_HISTORY_HEADERS.map((header, at) => [header, written[at]]))
-    })
+    const fields = Object.entries(HISTORY_SHEET.fields)
+    const written = fields.map(([name, { headers }]) => [
+      headers[0],
+      read.headers[name as keyof typeof read.headers],
+    ])
+    const rows = read.rows.map(({ cells }) =>
+      Object.fromEntries(written.map(([header, own]) => [header, cells[own ?? ''] ?? ''])),
+    )
     const { data } = await ask('POST /previewOxygenHistory', { rows }, LONG_REQUEST)
     return { ...data, ...read }
   })
-  if (!read) return null
-  const { matchedRows, unmatchedRows, invalidRows, lines, remarks } = read
+  if (!read) return false
+  const { matchedRows, unmatchedRows, invalidRows, lines } = read
   const group = (label: string, tone: RowGroup['tone'], rows: typeof matchedRows, note?: string) => ({
     label,
     tone,
@@ -46,7 +47,7 @@ export const previewOxygenHistory: PreviewFile = async (file) => {
       ...columnIfUsed(rows, 'reason', { label: '사유', width: '240px', wrap: true }),
     ],
   })
-  const isYes = await confirmImport({
+  return confirmImport({
     title: '산소발생기 이력 이관 미리보기',
     ok: matchedRows.length ? `${matchedRows.length}건 이관 실행` : '이관 실행',
     width: '1300px',
@@ -72,5 +73,4 @@ export const previewOxygenHistory: PreviewFile = async (file) => {
       '기기 미등록·데이터 오류 건은 저장되지 않습니다.',
     ],
   })
-  return isYes ? remarks : null
 }

@@ -2,7 +2,7 @@ import type { ReadRow } from '@bridge/imports/read-records'
 import { ORDER_SHEET } from '@bridge/imports/sheets'
 import type { Line } from '../preview/groups'
 
-type OrderRow = Pick<ReadRow<typeof ORDER_SHEET>, 'fields' | 'texts' | 'fault'>
+type OrderRow = Pick<ReadRow<typeof ORDER_SHEET>, 'fields' | 'fault'>
 
 export const ORDER_PREVIEW_COLUMNS = [
   'orderdate',
@@ -36,7 +36,7 @@ export function buildOrderMigrationPreview(rows: readonly OrderRow[]): OrderMigr
   return {
     rowCount: orders.length,
     typeCounts,
-    missingNameCount: rows.filter(({ texts }) => !texts.name).length,
+    missingNameCount: rows.filter(({ fault }) => fault === ORDER_SHEET.required.name).length,
     missingRegNumCount: orders.filter(({ fields }) => !fields.number).length,
   }
 }

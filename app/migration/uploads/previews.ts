@@ -1,8 +1,8 @@
-import { readRecords, type Sheet } from '@bridge/imports/read-records'
-import { CLIENT_SHEET, ORDER_SHEET } from '@bridge/imports/sheets'
+import type { ReadRow } from '@bridge/imports/read-records'
+import { ORDER_SHEET } from '@bridge/imports/sheets'
 import type { RecipientsMigrationPreview } from '@bridge/server'
 import { $dialog, ask, RefusedPayload, showFailure, withBusyDialog } from '@/core'
-import { readRows, type SheetRecord } from '@/shell/imports'
+import { readWorkbook } from '@/shell/imports'
 import { LONG_REQUEST } from '../long-request'
 import { confirmImport, type Question } from '../preview/ask'
 import { HEADER_WIDTHS, shown, textColumns, type Line, type PreviewColumn } from '../preview/groups'
@@ -11,19 +11,12 @@ import { buildOrderMigrationPreview, ORDER_PREVIEW_COLUMNS, orderPreviewLines } 
 const EMPTY = '엑셀 파일에 데이터가 없습니다.'
 const UNREADABLE = '엑셀 파일을 읽을 수 없습니다.'
 
-interface ReadFile {
-  records: SheetRecord[]
-  remarks: string[]
-  /** The remarks as lines of a preview. */
-  lines: Line[]
-}
-
-/** Reads the rows of a file. Shows an error and returns null if there are none. */
-export async function readFileOf(sheet: Sheet, file: File): Promise<ReadFile | null> {
+/** Reads the rows of a file, and the remarks on it as lines of a preview. Shows an error and returns null if there are none. */
+export async function readFileOf<Name extends Parameters<typeof readWorkbook>[1]>(sheet: Name, file: File) {
   try {
-    const { records, remarks } = await readRows(file, sheet)
-    const lines = remarks.map((text): Line => ({ text: `⚠ ${text}`, tone: 'amber' }))
-    if (records.length) return { records, remarks, lines }
+    const read = await readWorkbook(file, sheet)
+    const lines = read.remarks.map((text): Line => ({ text: `⚠ ${text}`, tone: 'amber' }))
+    if (read.rows.length) return { ...read, lines }
     await $dialog.alert('error', '오류', EMPTY)
   } catch (error) {
     console.error('엑셀 읽기 실패:', (error as Error).message)
@@ -32,8 +25,12 @@ export async function readFileOf(sheet: Sheet, file: File): Promise<ReadFile | n
   return null
 }
 
-/** Shows a preview. Returns the remarks on the file, or null if the user cancels. */
-export type PreviewFile = (file: File) => Promise<readonly string[] | null>
+/** Shows a preview. False if the user cancels. */
+export type PreviewFile = (file: File) => Promise<boolean>
+
+/** The rows as the server previews them: by the file's headers. */
+export const recordsOf = (rows: readonly Pick<ReadRow<never>, 'rowIndex' | 'cells'>[]) =>
+  rows.map(({ rowIndex, cells }) => ({ ...cells, rowIndex }))
 
 export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
   withBusyDialog('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
@@ -45,15 +42,15 @@ const rowNumber: PreviewColumn = { key: 'rowIndex', label: '행', width: '56px',
 const OF_REFUSED = ['rowIndex', 'orderdate', 'name', 'number']
 
 export const previewOrderMigration: PreviewFile = async (file) => {
-  const read = await analyse('주문서', () => readFileOf(ORDER_SHEET, file))
-  if (!read) return null
-  const rows = readRecords(ORDER_SHEET, read.records)
-  const shown = ORDER_PREVIEW_COLUMNS.filter((name) => rows.some(({ texts }) => texts[name]))
+  const read = await analyse('주문서', () => readFileOf('ORDER_SHEET', file))
+  if (!read) return false
+  const { rows, headers } = read
+  const shown = ORDER_PREVIEW_COLUMNS.filter((name) => rows.some(({ cells }) => cells[headers[name] ?? '']))
   const columns: PreviewColumn[] = [
     rowNumber,
     ...shown.map((name) => {
       const [label] = ORDER_SHEET.fields[name].headers
-      const value = ({ fields, texts }: (typeof rows)[number]) => fields[name] ?? texts[name]
+      const value = ({ fields, cells }: (typeof rows)[number]) => fields[name] ?? cells[headers[name]!]
       return {
         key: name,
         label,
@@ -65,7 +62,7 @@ export const previewOrderMigration: PreviewFile = async (file) => {
       }
     }),
   ]
-  const isYes = await confirmImport({
+  return confirmImport({
     title: '주문서 이관 미리보기',
     ok: '이대로 이관 실행',
     width: '1000px',
@@ -84,7 +81,6 @@ export const previewOrderMigration: PreviewFile = async (file) => {
       },
     ],
   })
-  return isYes ? read.remarks : null
 }
 
 const recipientColumns: PreviewColumn[] = [
@@ -104,8 +100,8 @@ const recipientColumns: PreviewColumn[] = [
     address: '주소',
     customer_type: ['카테고리', '80px'],
     sub_type: ['자격유형', '80px'],
-    reason: '사유',
   }),
+  { key: 'reason', label: '사유', format: shown, wrap: true },
 ]
 
 /** Refused clients show only these columns and the reason. */
@@ -171,15 +167,24 @@ function recipientsQuestion(preview: RecipientsMigrationPreview, remarks: readon
 
 export const previewRecipientsUpload: PreviewFile = async (file) => {
   try {
-    const read = await analyse('고객', async () => {
-      const read = await readFileOf(CLIENT_SHEET, file)
+    const question = await analyse('고객', async () => {
+      const read = await readFileOf('CLIENT_SHEET', file)
       if (!read) return null
-      const { data } = await ask('POST /previewRecipientsMigration', { rows: read.records }, LONG_REQUEST)
-      return { question: recipientsQuestion(data, read.lines), remarks: read.remarks }
+      const rows = recordsOf(read.rows.filter(({ fault }) => !fault))
+      const { data } = await ask('POST /previewRecipientsMigration', { rows }, LONG_REQUEST)
+      // The server can't see merged cells in these rows.
+      const refused = read.rows.flatMap(({ rowIndex, fields, fault }) =>
+        fault
+          ? [{ rowIndex, name: fields.name, number: fields.number, phone1: fields.phone1, reason: fault }]
+          : [],
+      )
+      data.totalRows += refused.length
+      data.invalidRows = [...refused, ...data.invalidRows].sort((one, other) => one.rowIndex - other.rowIndex)
+      return recipientsQuestion(data, read.lines)
     })
-    return read && (await confirmImport(read.question)) ? read.remarks : null
+    return question !== null && (await confirmImport(question))
   } catch (error) {
     await showFailure(error, '오류', '미리보기 처리 중 오류가 발생했습니다.')
-    return null
+    return false
   }
 }

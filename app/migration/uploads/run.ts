@@ -1,4 +1,3 @@
-import { STOCK_SHEET } from '@bridge/imports/sheets'
 import type { MigrationUploadResult } from '@bridge/server'
 import {
   $dialog,
@@ -11,7 +10,6 @@ import {
   pendingWrites,
   withBusyDialog,
 } from '@/core'
-import { remarksOn } from '@/shell/imports'
 import { MIGRATION_TEMPLATES } from '../cards'
 import { LONG_REQUEST } from '../long-request'
 import type { MigrationCard } from '../useCards'
@@ -23,7 +21,7 @@ import UploadOutcome from './UploadOutcome.vue'
 
 type Reply = { data?: MigrationUploadResult | null }
 interface Upload {
-  preview: PreviewFile
+  preview?: PreviewFile
   send: (file: File) => Promise<Reply>
   /** For uploads that add records each time: the page that shows whether a file was stored. */
   addsTo?: string
@@ -38,7 +36,6 @@ const uploads: Partial<Record<MigrationCard['type'], Upload>> = {
     bringsClients: true,
   },
   stock: {
-    preview: (file) => remarksOn(file, STOCK_SHEET),
     send: (stock) => ask('POST /uploadStockExcel', { stock }, LONG_REQUEST),
     addsTo: '재고 목록',
   },
@@ -109,8 +106,7 @@ export async function processUpload(card: MigrationCard): Promise<void> {
   card.isProcessing = true
   let isSent = false
   try {
-    const remarks = await upload.preview(file)
-    if (!remarks) return
+    if (upload.preview && !(await upload.preview(file))) return
     if (upload.addsTo && !(await mayRepeat(earlier, upload.addsTo))) return
     note('unknown')
     isSent = true
@@ -123,7 +119,7 @@ export async function processUpload(card: MigrationCard): Promise<void> {
     card.result = { type: kind, message: notice }
     card.isProcessing = false
     const width = result.processedRows?.length && result.columns?.length ? '1100px' : '600px'
-    await $dialog.form(UploadOutcome, { result, remarks }, { kind, title, ok: '확인', cancel: '', width })
+    await $dialog.form(UploadOutcome, { result }, { kind, title, ok: '확인', cancel: '', width })
   } catch (error) {
     if (isSent && isResponseLost(error)) {
       const where = upload.addsTo ? `\n${upload.addsTo}을 확인한 뒤 다시 실행해주세요.` : ''

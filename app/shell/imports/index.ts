@@ -1,4 +1,4 @@
-export { headerRow, type SheetContent, type SheetRecord, type SheetRow } from '@bridge/imports/sheet'
-export { readRows, readSheet, remarksOn } from './read-workbook'
+export { readSheet, readWorkbook } from './read-workbook'
+export { default as ImportRemarks } from './ImportRemarks.vue'
 export { default as WorkbookImport } from './WorkbookImport.vue'
 export { saveTemplate } from './transfer'

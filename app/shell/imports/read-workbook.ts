@@ -1,54 +1,38 @@
-import { recordsOf, remarksOf, type Sheet } from '@bridge/imports/read-records'
-import { RefusedWorkbook, type SheetContent, type SheetRecord } from '@bridge/imports/sheet'
+import type { Reading } from '@bridge/imports/read-records'
+import type { SheetContent } from '@bridge/imports/sheet'
 import { assertReadable, RefusedPayload } from '@/core'
-import type { Reading } from './reader'
+import type { Message, Sheets, Task } from './reader'
 
-async function readIn(worker: Worker, file: Blob): Promise<SheetContent | null> {
+async function readIn(worker: Worker, task: Task): Promise<object | null> {
+  const rows: object[] = []
   try {
     return await new Promise((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<Reading>) =>
-        'content' in data
-          ? resolve(data.content)
-          : reject(new (data.isRefused ? RefusedPayload : Error)(data.error))
+      worker.onmessage = ({ data }: MessageEvent<Message>) => {
+        if ('rows' in data) rows.push(...data.rows)
+        else if ('end' in data) resolve(data.end && { ...data.end, rows })
+        else reject(new (data.isRefused ? RefusedPayload : Error)(data.error))
+      }
       worker.onerror = ({ message }) => reject(new Error(message || '파일 읽기에 실패했습니다.'))
-      worker.postMessage(file)
+      worker.postMessage(task)
     })
   } finally {
     worker.terminate()
   }
 }
 
-/** The first sheet of an xlsx, xls or csv file. */
-export async function readSheet(file: Blob): Promise<SheetContent> {
-  await assertReadable(file)
+async function readFile(task: Task): Promise<object | null> {
+  await assertReadable(task.file)
   const quick = new Worker(new URL('./quick-worker.ts', import.meta.url), { type: 'module' })
-  const content = await readIn(quick, file)
-  if (content) return content
+  const read = await readIn(quick, task)
+  if (read) return read
   // The library for all other formats is large and rarely needed.
   const library = new Worker(new URL('./library-worker.ts', import.meta.url), { type: 'module' })
-  return (await readIn(library, file)) ?? { rows: [], hiddenRows: 0, otherSheets: [] }
+  return readIn(library, task)
 }
 
-/** The rows of a file and remarks for the user. */
-export async function readRows(
-  file: Blob,
-  sheet: Sheet,
-): Promise<{ records: SheetRecord[]; remarks: string[] }> {
-  const content = await readSheet(file)
-  try {
-    return { records: recordsOf(sheet, content.rows).records, remarks: remarksOf(sheet, content) }
-  } catch (error) {
-    throw error instanceof RefusedWorkbook ? new RefusedPayload(error.message) : error
-  }
-}
+/** The plain cells of the first sheet of an xlsx, xls or csv file. */
+export const readSheet = (file: Blob) => readFile({ file }) as Promise<SheetContent>
 
-/** Remarks on a file that only the server reads. Throws a `RefusedPayload` for a file that must not be imported. */
-export async function remarksOn(file: Blob, sheet: Sheet): Promise<string[]> {
-  try {
-    return (await readRows(file, sheet)).remarks
-  } catch (error) {
-    if (error instanceof RefusedPayload) throw error
-    console.warn('엑셀 확인 실패:', (error as Error).message)
-    return []
-  }
-}
+/** The rows of a known kind of workbook. Throws a `RefusedPayload` if its columns can't be told. */
+export const readWorkbook = <Name extends keyof Sheets>(file: Blob, sheet: Name) =>
+  readFile({ file, sheet }) as Promise<Reading<Sheets[Name]>>
