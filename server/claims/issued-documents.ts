@@ -17,6 +17,21 @@ const documents = [
 /** The second cash receipt has only a number. */
 const secondReceipt = ['cash_receipt2', '', '현금영수증 2']
 
+/** Columns of the numbers and management keys. */
+const identifiers = [
+  ...documents.flatMap(([, , number, , , key]) => [number, key]),
+  ...['cash_receipt2', 'statement_mgt_key', 'statement_document_num'],
+]
+/** Also true for a key that is only reserved: its document may exist. */
+export const hasDocuments = (row: Row): boolean => identifiers.some((name) => String(row[name] ?? '').trim())
+
+/** All columns of an order or claim that describe its documents. */
+export const documentColumns = [
+  ...identifiers,
+  ...documents.flatMap(([, , , date, amount]) => [date, amount]),
+  ...['statement_date', 'statement_amount'],
+]
+
 /** The given claim, or else the order: documents issued without a claim never belong to one. */
 function recordOf({ records, input }: Call, named: unknown): { table: string; row: Row } {
   const table = named ? (tables[input.claim_type] ?? 'oxygen_claims') : 'orders'

@@ -1,5 +1,5 @@
 import { plainName, wholeNumber } from '@bridge/imports/person'
-import { type Records, type Row } from '../engine'
+import { digitsOf, type Records, type Row } from '../engine'
 import { syncBasicRecipient } from '../effects/basic-recipients'
 import { clientOf, findClient, ordersOf } from '../effects/clients'
 
@@ -14,6 +14,31 @@ export function addClient(records: Records, fields: Row): Row {
   return client
 }
 
+/** The device is with the customer, or the goods still have to be delivered. */
+const isRunning = ({ is_canceled, return_date, rental_id, delivery_status }: Row) =>
+  !is_canceled && !return_date && Boolean(rental_id || delivery_status === 2)
+
+/** Orders that have a client's old telephone take the new one, running ones with the old address also the new address. */
+function newContact(order: Row, before: Row, client: Row): Row {
+  const phones = ['phone1', 'phone2'].map((name) => [digitsOf(before[name]), client[name]])
+  const phoneOf = (phone: unknown) =>
+    phones.find(([old, now]) => old && now && old === digitsOf(phone))?.[1] ?? phone
+  const hasOldAddress =
+    plainName(order.address) === plainName(before.address) &&
+    plainName(order.addressdetail) === plainName(before.address_detail)
+  return {
+    phone1: phoneOf(order.phone1),
+    phone2: phoneOf(order.phone2),
+    ...(hasOldAddress &&
+      client.address &&
+      isRunning(order) && {
+        addressnum: client.address_num,
+        address: client.address,
+        addressdetail: client.address_detail,
+      }),
+  }
+}
+
 /** A new address drops the postcode and the flat of the old one; a new category drops an eligibility that it lacks. */
 export function changeClient(records: Records, id: unknown, fields: Row): Row | undefined {
   const before = records.get('clients', id)
@@ -22,8 +47,10 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   const hasMoved = plainName(before.address) !== plainName(address)
   const isKept = 'sub_type' in fields || !category || category === before.customer_type
   const isKnown = category !== '일반' && !(category === '산소' && sub_type === '의료급여')
-  const isKnownByPhone = !before.whole_number && ['phone1', 'phone2'].some((name) => name in fields)
-  const orders = isKnownByPhone ? ordersOf(records, before) : []
+  const hasNewContact = ['phone1', 'phone2', 'address', 'address_detail'].some(
+    (name) => name in fields && (fields[name] ?? '') !== (before[name] ?? ''),
+  )
+  const orders = hasNewContact ? ordersOf(records, before, { deleted_at: null }) : []
   const client = records.change('clients', id, {
     ...(hasMoved && { address_num: '', address_detail: '' }),
     ...fields,
@@ -31,11 +58,7 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   })
   if (!client) return
   syncBasicRecipient(records, client)
-  // Orders of a client without a number are found by telephone.
-  for (const order of orders) {
-    if (client.phone1 && clientOf(records, order)?.id !== id)
-      records.change('orders', order.num, { phone1: client.phone1 })
-  }
+  for (const order of orders) records.change('orders', order.num, newContact(order, before, client))
   return client
 }
 

@@ -222,6 +222,23 @@ test('a new address drops the postcode; a number is found with and without its h
   expect([await found('600101-1000005'), await found('60010110')]).toEqual([1, 1])
 })
 
+test('orders follow the new telephone of their client, running ones also the new address', async () => {
+  const { records } = server.as()
+  const old = { name: '이사 고객', number: '600101-1000013', phone1: '010-1111-0007', address: '옛집' }
+  const { id: num } = await register(old)
+  const orders = [
+    { rental_type: 'o', phone1: '01011110007' },
+    { rental_type: 'o', return_date: '2026-01-31' },
+    { rental_type: 'o', phone1: '01099990000', address: '요양원' },
+  ].map((fields) => records.add('orders', { ...old, ...fields }).num)
+  await ask('PUT /updateRecipient', { num, name: old.name, phone1: '01022220007', address: '새집' })
+  expect(orders.map((order) => records.get('orders', order))).toMatchObject([
+    { phone1: '01022220007', address: '새집' },
+    { phone1: '01022220007', address: '옛집' },
+    { phone1: '01099990000', address: '요양원' },
+  ])
+})
+
 test('after one of two cards is deleted, the automatic transfer belongs to the other', async () => {
   const { records } = server.as()
   const person = { name: '두카드', number: '510101-1000077', phone1: '01011110006' }

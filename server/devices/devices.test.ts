@@ -121,6 +121,14 @@ test('a unit is replaced by a free one of its kind, and the order shows the new 
   ])
   await ask('POST /replaceOxygenItem', { ...swap, new_barcode: 'H-3' })
   expect([unit('H-1').oxy_status, unit('H-3').order_id, events('H-3')]).toEqual(['0', num, ['등록', '교체']])
+  await ask('POST /stopRental', { orderId: num, returnDate: dayText() })
+  const toInspect = async () =>
+    (await ask('GET /getRetrievalInspections')).data
+      .filter(({ order_id }: Row) => order_id === num)
+      .map((row: Row) => row.product_barcode)
+  expect(await toInspect()).toEqual(['H-1', 'H-3'])
+  await ask('POST /cancelReturnRental', { orderId: num })
+  expect(await toInspect()).toEqual(['H-1'])
   expect([item('H-1').quantity, item('H-3').quantity]).toEqual([1, 0])
   const [product] = (await ask(`GET /orderDetail/${num}`)).products
   expect(product).toMatchObject({ b_product_id: item('H-3').num, options: { bcode: ['H-3'] } })

@@ -1,6 +1,15 @@
-import { refuse, Refusal, type Call, type Records, type Route, type Row, type Scope } from '../engine'
+import {
+  dayText,
+  refuse,
+  Refusal,
+  type Call,
+  type Records,
+  type Route,
+  type Row,
+  type Scope,
+} from '../engine'
 import { barcodesOf, isRented, rentedSentence, trackHoldings, unitOf } from '../effects'
-import { addRentalHistory } from '../orders/collection'
+import { addInspections, addRentalHistory } from '../orders/collection'
 import { summarize } from '../orders/lines'
 import { findOrder } from '../orders/order'
 import { unitKind } from './units'
@@ -69,6 +78,7 @@ function replace(scope: Scope, order: Row, from: string, to: string, reason: str
     options: { ...line.options, bcode: barcodesOf(line).map((number) => (number === from ? to : number)) },
   })
   renumberTargets(records, order.num, from, unit)
+  addInspections(scope, order, [from], dayText(), null)
   summarize(records, order.num)
   const swap = `${from} → ${to} (${reason || '교체'})`
   settle({ reason: '산소발생기 교체', out: '교체', back: '교체', notes: swap })

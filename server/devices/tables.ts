@@ -62,7 +62,10 @@ export const deviceTables: Tables = {
     defaults: { status: '대기' },
   },
   inspection_sheets: { key: 'num', columns: { target_num: 'inspection_targets' } },
-  /** Collected units. `collection` is the partial collection to which a unit belongs, or 0. */
+  /**
+   * Units that came back. `collection` is the partial collection to which a unit belongs, 0 for a whole order, and null
+   * for a replaced unit.
+   */
   retrieval_inspections: {
     key: 'num',
     columns: { product_barcode: 'text', order_id: 'orders', collection: 'integer' },

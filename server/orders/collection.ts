@@ -23,9 +23,15 @@ export function addRentalHistory(
 
 const kindOf = (line: Row) => [line.name2, line.name].find((name) => /^(가정용|휴대용)$/.test(name)) ?? ''
 
-/** Every collected unit needs an inspection. */
-function addInspections({ records }: Scope, order: Row, lines: Row[], day: string, collection: number): void {
-  for (const number of lines.filter(isRentalLine).flatMap(barcodesOf)) {
+/** Every unit that comes back needs an inspection. `collection` is null for a replaced one. */
+export function addInspections(
+  { records }: Scope,
+  order: Row,
+  numbers: string[],
+  day: string,
+  collection: number | null,
+): void {
+  for (const number of numbers) {
     const unit = unitOf(records, number)
     if (!unit) continue
     records.add('retrieval_inspections', {
@@ -79,7 +85,7 @@ export function collect(scope: Scope, order: Row, lines: Row[], about: Collectio
         })
     const collection = entry?.num ?? 0
     records.change('order_lines', line.id, { quantity: -line.quantity, collection })
-    addInspections(scope, order, [line], day, collection)
+    if (isRentalLine(line)) addInspections(scope, order, barcodesOf(line), day, collection)
   }
   if (isWhole) records.change('orders', order.num, { ...facts, delivery_status: 4, rental_status: 2 })
   summarize(records, order.num)
@@ -102,6 +108,10 @@ function undoCollection(scope: Scope, order: Row, collection: number, type: stri
   addRentalHistory(scope, order, type, '')
 }
 
+/** Completed inspections stay. */
+const removeOpenInspections = ({ records }: Scope, order: Row, collection: number) =>
+  records.remove('retrieval_inspections', { order_id: order.num, collection, inspection_date: null })
+
 function undoWhole(scope: Scope, num: unknown): void {
   const { records } = scope
   const order = findOrder(scope, num)
@@ -109,8 +119,7 @@ function undoWhole(scope: Scope, num: unknown): void {
   const open = { return_date: null, return_reason: null, return_manager: null }
   records.change('orders', order.num, { ...open, delivery_status: 2, rental_status: 0 })
   undoCollection(scope, order, 0, '회수취소')
-  // Completed inspections stay.
-  records.remove('retrieval_inspections', { order_id: order.num, collection: 0, inspection_date: null })
+  removeOpenInspections(scope, order, 0)
 }
 
 function undoPartial(scope: Scope, num: unknown): void {
@@ -121,7 +130,7 @@ function undoPartial(scope: Scope, num: unknown): void {
   if (order.return_date) refuse(409, '주문서 전체 회수를 먼저 취소하세요.')
   undoCollection(scope, order, entry.num, '부분회수취소')
   records.remove('partial_collections', { num: entry.num })
-  records.remove('retrieval_inspections', { order_id: order.num, collection: entry.num })
+  removeOpenInspections(scope, order, entry.num)
 }
 
 /** Finds the order lines of the products in the form. Of two equal ones, the quantity decides. */

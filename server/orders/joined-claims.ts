@@ -1,3 +1,4 @@
+import { hasDocuments } from '../claims/issued-documents'
 import { without, type Records, type Row } from '../engine'
 
 /** Stages before a claim is sent, in which it can still change. */
@@ -5,11 +6,6 @@ const openStages = ['청구정보저장', '환자등록', '서류준비']
 
 /** The insurer is processing the claim, so it must not change. */
 export const isInProgress = ({ status }: Row) => !openStages.includes(status) && status !== '청구완료'
-
-const hasDocuments = (claim: Row) =>
-  ['tax_invoice', 'tax_invoice2', 'cash_receipt', 'cash_receipt2'].some((name) =>
-    String(claim[name] ?? '').trim(),
-  )
 
 /** Empty values for the fields of one device in a claim for both. */
 function emptyFields(claim: Row, side: 'home' | 'mobile'): Row {
@@ -64,8 +60,8 @@ const overlap = (one: Row, other: Row) =>
   })
 
 /**
- * Removes duplicates before orders are merged. Of two claims for the same devices and days, the one with documents stays,
- * or else the one at the later stage.
+ * Removes duplicates before orders are merged: of two claims for the same devices and days, the one at the earlier stage.
+ * Claims that were sent or have documents always stay.
  */
 export function mergeClaims(
   records: Records,
@@ -73,13 +69,15 @@ export function mergeClaims(
   source: number,
 ): { removed: number; overlaps: number } {
   const counts = { removed: 0, overlaps: 0 }
-  const stages = [...openStages, '위임내역등록', '서류전송', '청구등록', '청구완료']
-  const progress = (claim: Row) => stages.indexOf(claim.status) + (hasDocuments(claim) ? stages.length : 0)
+  const progress = (claim: Row) =>
+    hasDocuments(claim) || !openStages.includes(claim.status)
+      ? openStages.length
+      : openStages.indexOf(claim.status)
   for (const claim of records.list('oxygen_claims', { order_id: source })) {
     const there = records.list('oxygen_claims', { order_id: target })
     const double = there.find((other) => isSameClaim(claim, other))
-    if (double) {
-      const lesser = progress(claim) > progress(double) ? double : claim
+    const lesser = double && progress(claim) > progress(double) ? double : claim
+    if (double && progress(lesser) < openStages.length) {
       records.remove('claim_groups', { oxygen_data_id: lesser.num })
       records.remove('oxygen_claims', { num: lesser.num })
       counts.removed++

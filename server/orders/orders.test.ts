@@ -232,6 +232,39 @@ test('the portable unit can move to a separate order and back, together with its
   for (const order of [num, stranger]) await ask(`DELETE /order/${order}`)
 })
 
+test('splitting and merging lose no documents, cards or claims', async () => {
+  const { records } = server.as()
+  const customer = { name: '김하늘', number: '520314-2000001', rental_type: 'o' }
+  const home = place(customer, unitLine('H-1'), unitLine('M-1'))
+  records.change('orders', home, { tax_invoice: 'T-1', mgt_key: 'K-1' })
+  const card = records.add('care_cards', { patient_id: home, device_number: 'M-1' }).num
+  const claim = { order_id: home, receipt_type: '동시접수', home_start_date: '2026-01-01' }
+  const { num: oxygenDataId } = records.add('oxygen_claims', claim)
+  records.add('claim_suspensions', { order_id: home, action: '중지' })
+
+  const productIds = [{ b_product_id: items['M-1'] }]
+  const { orderId: portable } = (await ask('POST /separateClaim', { oxygenDataId, productIds })).data
+  expect(records.get('orders', portable)!.tax_invoice).toBeUndefined()
+  expect(records.count('claim_suspensions', { order_id: portable })).toBe(1)
+  expect(records.get('care_cards', card)!.patient_id).toBe(portable)
+
+  // Both claims for the same days have documents.
+  for (const order_id of [home, portable])
+    records.add('oxygen_claims', { ...claim, order_id, tax_invoice: `T-${order_id}` })
+  records.add('order_payments', { order_id: portable, payment_amount: 1000 })
+  const merge = (targetOrderId: number, source: number) =>
+    ask('POST /mergeOrders', { targetOrderId, sourceOrderIds: [source] })
+  expect((await merge(portable, home)).status).toBe(409)
+  expect((await merge(home, portable)).data).toMatchObject({
+    removedDuplicateClaimCount: 0,
+    keptOverlapClaimCount: 1,
+  })
+  expect(records.get('care_cards', card)!.patient_id).toBe(home)
+  expect(records.count('order_payments', { order_id: home })).toBe(1)
+  expect(records.get('orders', home)!.tax_invoice).toBe('T-1')
+  await ask(`DELETE /order/${home}`)
+})
+
 test('a rental can be changed from insured to private and back', async () => {
   const num = place({ name: '전환', rental_type: 'o' }, unitLine('H-1'))
   const facts = async () => {

@@ -1,10 +1,18 @@
+import { documentColumns, hasDocuments } from '../claims/issued-documents'
 import { refuse, without, type Call, type Records, type Route, type Row } from '../engine'
-import { concentratorsOf, orderKind, trackHoldings } from '../effects'
+import { barcodesOf, concentratorsOf, orderKind, trackHoldings } from '../effects'
 import { isInProgress, mergeClaims, splitClaims } from './joined-claims'
 import { summarize } from './lines'
 import { findOrder } from './order'
 
-/** Moves the portable concentrators to a new order with the same customer and documents. */
+/** Lists of devices, with the columns of the order and of the device's number. */
+const deviceLists = [
+  ['inspection_targets', 'order_id', 'oxy_number'],
+  ['electric_discounts', 'order_id', 'oxy_number'],
+  ['care_cards', 'patient_id', 'device_number'],
+]
+
+/** Moves the portable concentrators to a new order with the same customer and files. */
 function split(call: Call): Row {
   const { records, files, input } = call
   const claim = records.get('oxygen_claims', input.oxygen_data_id)
@@ -23,9 +31,15 @@ function split(call: Call): Row {
   const settle = trackHoldings(call, order.num)
   const { num } = records.add(
     'orders',
-    without(order, 'num', 'created_at', 'updated_at', 'shop_order_number', 'order_key'),
+    without(order, 'num', 'created_at', 'updated_at', 'shop_order_number', 'order_key', ...documentColumns),
   )
   for (const { id } of moving) records.change('order_lines', id, { order_id: num })
+  for (const [table, owner, device] of deviceLists) {
+    for (const row of records.list(table, { [owner]: order.num, [device]: moving.flatMap(barcodesOf) }))
+      records.change(table, row.num, { [owner]: num })
+  }
+  for (const suspension of records.list('claim_suspensions', { order_id: order.num }))
+    records.add('claim_suspensions', { ...without(suspension, 'num'), order_id: num })
   for (const part of [order.num, num]) summarize(records, part)
   settle({ reason: '주문서 분리' }, num)
   files.copyAll('order', order.num, num)
@@ -48,16 +62,11 @@ function split(call: Call): Row {
 /** Moves all records of an order to another one. */
 function moveRecords(records: Records, from: number, to: number): void {
   for (const [name, table] of Object.entries(records.tables)) {
-    if (!table.columns?.order_id) continue
-    for (const row of records.list(name, { order_id: from })) {
-      records.change(name, row[records.key(name)], { order_id: to })
+    const references = Object.entries(table.columns ?? {}).filter(([, type]) => type === 'orders')
+    for (const [column] of references) {
+      for (const row of records.list(name, { [column]: from }))
+        records.change(name, row[records.key(name)], { [column]: to })
     }
-  }
-  for (const { return_id } of records.list('sale_returns', { original_order_id: from })) {
-    records.change('sale_returns', return_id, { original_order_id: to })
-  }
-  for (const { num } of records.list('oxygen_history', { rental_id: from })) {
-    records.change('oxygen_history', num, { rental_id: to })
   }
 }
 
@@ -76,17 +85,21 @@ function merge(call: Call): Row {
     if (order.digits && target.digits && order.digits !== target.digits) {
       refuse(400, '인정번호가 다른 고객의 주문서는 병합할 수 없습니다.')
     }
+    if (order !== target && hasDocuments(order))
+      refuse(409, `발행한 문서가 있는 주문서(${order.num})는 유지할 주문서로만 선택할 수 있습니다.`)
   }
   const settle = trackHoldings(call, target.num, ...sources.map((order) => order.num))
   const counts = { removed: 0, overlaps: 0 }
-  for (const { num } of sources) {
+  for (const { num, comment } of sources) {
     const { removed, overlaps } = mergeClaims(records, target.num, num)
     counts.removed += removed
     counts.overlaps += overlaps
     moveRecords(records, num, target.num)
     for (const { key } of files.list('order', num)) files.change(key, { owner: String(target.num) })
     records.remove('orders', { num })
+    target.comment ||= comment
   }
+  records.change('orders', target.num, { comment: target.comment })
   summarize(records, target.num)
   settle({ reason: '주문서 병합' })
   const notes = [

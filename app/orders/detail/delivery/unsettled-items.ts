@@ -27,7 +27,7 @@ function ofClaims(kind: ClaimKind, orderId: number, claims: readonly AnyClaim[])
   ]
 }
 
-/** Received payments, issued documents and unsent claims, which staff must settle after a cancellation or a refund. */
+/** Received payments, issued documents and unsent claims, which staff must settle if an order is cancelled, refunded or deleted. */
 export async function listUnsettledItems({
   id: orderId,
   kind,
@@ -44,10 +44,13 @@ export async function listUnsettledItems({
     .filter(({ paymentStatus }) => isPaid(paymentStatus))
     .reduce((sum, { paymentAmount }) => sum + (Number(paymentAmount) || 0), 0)
   const documents = [issued?.taxInvoice && '세금계산서', issued?.cashReceipt && '현금영수증'].filter(Boolean)
+  const correction = issued?.taxInvoice ? ' (세금계산서는 문서함 > 수정발행)' : ''
   return [
     ...(paid ? [`받은 결제 ${$format.won(paid)}이 남아 있습니다. 환불했다면 결제 이력도 고쳐주세요.`] : []),
     ...(documents.length
-      ? [`발행한 문서(${documents.join(', ')})가 아직 유효합니다. 필요하면 발행을 취소해주세요.`]
+      ? [
+          `발행한 문서(${documents.join(', ')})가 아직 유효합니다. 필요하면 팝빌 문서함에서 취소해주세요.${correction}`,
+        ]
       : []),
     ...(isClaimKind(kind) ? ofClaims(kind, orderId, claims) : []),
   ]

@@ -1,6 +1,8 @@
 import {
   $dialog,
+  createLimiter,
   dialogParagraph,
+  dialogTable,
   failureReason,
   ask,
   isReported,
@@ -10,17 +12,32 @@ import {
   withBusyDialog,
 } from '@/core'
 import { tellRunningTransfers } from '@/core/order/running-transfers'
+import { listUnsettledItems } from '../../detail/delivery/unsettled-items'
+import { orderKind } from '../../shared/order-kind'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
 import { customerName } from './concentrators'
 
+/** Payments, documents and claims that remain after the deletion, with their customer. Staff can't open a deleted order. */
+async function describeRemains(orders: OrderListRow[]): Promise<string[][]> {
+  const inTurn = createLimiter()
+  const remains = await withBusyDialog('삭제 전 확인 중...', '결제와 발행 문서를 확인하고 있습니다.', () =>
+    Promise.all(
+      orders.map((order) => inTurn(() => listUnsettledItems({ id: order.num, kind: orderKind(order) }))),
+    ),
+  )
+  return remains.flatMap((items, at) => items.map((item) => [customerName(orders[at]) || '고객', item]))
+}
+
 export async function confirmDeleteOrders(list: OrderList): Promise<void> {
   const orders = list.selectedOrders
   if (!orders.length) return $dialog.alert('warning', '알림', '삭제할 주문서를 선택해주세요.')
+  const remains = await describeRemains(orders)
+  const question = dialogParagraph('<b>선택한 주문서를 휴지통으로 이동하시겠습니까?</b>')
   const answer = await $dialog.confirm({
     kind: 'warning',
     title: '정말 삭제하시겠습니까?',
-    html: dialogParagraph('<b>선택한 주문서를 휴지통으로 이동하시겠습니까?</b>'),
+    html: question + (remains.length ? dialogTable(remains, ['고객', '삭제해도 남는 내용']) : ''),
     ok: '삭제',
     cancel: '취소',
     danger: true,

@@ -12,6 +12,8 @@ export interface MergeGroup {
 interface MergeOrder {
   order: OrderListRow
   units: Concentrator[]
+  /** Documents were issued for the order itself. It can only be the one that stays. */
+  hasDocuments?: boolean
 }
 
 export interface MergeRequest {

@@ -1,9 +1,23 @@
 import { $dialog, ask, reportRun, runEach, showFailure, withBusyDialog } from '@/core'
+import { storedDocuments } from '@/documents'
 import type { OrderList } from '../useOrderList'
 import { readOxygenOrders } from './concentrators'
 import { toMergeGroups, type MergeGroup, type MergeRequest } from './merge-groups'
 import MergeSelection from './MergeSelection.vue'
 import MergeTargets from './MergeTargets.vue'
+
+/** Rejects if the documents of an order can't be read. */
+const readDocuments = (groups: MergeGroup[]): Promise<MergeGroup[]> =>
+  Promise.all(
+    groups.map(async ({ name, orders }) => {
+      const documents = await Promise.all(
+        orders.map(({ order }) => storedDocuments({ orderId: order.num, claimType: 'oxygen' })),
+      )
+      const hasDocuments = (at: number) =>
+        Object.values(documents[at]).some(({ key, number }) => key || number)
+      return { name, orders: orders.map((one, at) => ({ ...one, hasDocuments: hasDocuments(at) })) }
+    }),
+  )
 
 /** Asks for the customers, then for the order of each that stays. Going back starts again. */
 async function askForMerge(groups: MergeGroup[]): Promise<MergeRequest[] | null> {
@@ -17,7 +31,7 @@ async function askForMerge(groups: MergeGroup[]): Promise<MergeRequest[] | null>
     if (!chosen) return null
     const requests = await $dialog.form<MergeRequest[]>(
       MergeTargets,
-      { groups: chosen },
+      { groups: await withBusyDialog('발행 문서 확인 중...', '', () => readDocuments(chosen)) },
       { title: '병합 대상 선택', ok: '병합 진행', cancel: '이전으로', ...look },
     )
     if (requests) return requests

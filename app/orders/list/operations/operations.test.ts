@@ -7,6 +7,8 @@ import { confirmDeleteOrders } from './delete-orders'
 import { toMergeGroups } from './merge-groups'
 import { orderSheet } from './order-sheet'
 import { orderText } from './order-text'
+import { mergeOrders } from './merge-orders'
+import { splitOrder } from './split-order'
 import { toSplitRequest, type SplittableOrder } from './split-request'
 
 afterEach(() => vi.restoreAllMocks())
@@ -79,6 +81,60 @@ test('only portable devices with a product id are moved', () => {
     orderName: '이바다',
   })
   expect(toSplitRequest(candidate({ type: '가정용', product_id: 1 }, {}))).toBeNull()
+})
+
+const listOf = (fields: Partial<OrderList> = {}) =>
+  ({ range: { start: '2026-01-01', end: '2026-01-31' }, fetchOrders: async () => {}, ...fields }) as OrderList
+
+test.each([
+  ['동시접수', '청구정보저장', {}, true],
+  ['동시접수', '청구완료', {}, false],
+  ['동시접수', '청구등록', {}, false],
+  ['동시접수', '환자등록', { tax_invoice: 'T-1' }, false],
+  ['휴대용', '청구완료', {}, true],
+  ['가정용', '청구정보저장', {}, false],
+])(
+  'an order can be split if a claim moves with the portable device: %s %s %o',
+  async (type, status, fields, isOffered) => {
+    const both = order('김하늘', '가정용,휴대용')
+    fakeServer({
+      'GET /orders': () => ({ orders: [both], totalPages: 1 }),
+      'GET /oxygenClaimData/:orderId': () => ({ data: [{ num: 1, receipt_type: type, status, ...fields }] }),
+      'GET /orderDetail/:id': () => ({
+        order: both,
+        products: ['가정용', '휴대용'].map((name2, id) => ({
+          id,
+          name1: '산소발생기',
+          name2,
+          quantity: 1,
+          selected_target: '대여',
+        })),
+      }),
+    })
+    const form = vi.spyOn($dialog, 'form').mockResolvedValue(null)
+    const alert = vi.spyOn($dialog, 'alert').mockResolvedValue()
+    await splitOrder(listOf())
+    expect(form.mock.calls.length).toBe(isOffered ? 1 : 0)
+    if (!isOffered) expect(alert.mock.lastCall![2]).toContain('김하늘')
+  },
+)
+
+test('before orders are merged, those with documents of their own are marked', async () => {
+  const orders = [home('김하늘'), portable('김하늘')]
+  fakeServer({
+    'GET /orders': () => ({ orders, totalPages: 1 }),
+    'GET /checkDocumentIssuance': ({ orderId }) =>
+      Number(orderId) === orders[1].num ? { statementMgtKey: 'K-1' } : {},
+  })
+  const marks: unknown[] = []
+  vi.spyOn($dialog, 'form').mockImplementation(async (_, props) => {
+    const { groups } = props as unknown as { groups: ReturnType<typeof toMergeGroups> }
+    marks.push(groups[0].orders.map(({ hasDocuments }) => hasDocuments))
+    return marks.length === 1 ? (groups as never) : marks.length === 2 ? ([] as never) : null
+  })
+  vi.spyOn($dialog, 'alert').mockResolvedValue()
+  await mergeOrders(listOf())
+  expect(marks[1]).toEqual([false, true])
 })
 
 describe('an order as text', () => {
@@ -181,8 +237,8 @@ test('the exported sheet', () => {
   expect(told(1)).toMatchObject({ 배송방법: '-', 배송상태: '', 구분: '구입', 바코드: '', 수량: 4 })
 })
 
-test('deleting rental orders checks for transfers that still pay for them', async () => {
-  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+test('deleting orders names payments that remain, and transfers that still pay for a rental', async () => {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   vi.spyOn($dialog, 'alert').mockResolvedValue()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const rental = { hasRentalProduct: true }
@@ -193,8 +249,12 @@ test('deleting rental orders checks for transfers that still pay for them', asyn
       if (String(id) === kept) throw refusal(409)
     },
     'GET /thebill/returnTermination': () => ({ data: {} }),
+    'GET /getPaymentHistory/:orderId': ({ orderId }) => ({
+      data: String(orderId) === kept ? [{ paymentStatus: '납부', paymentAmount: 30_000 }] : [],
+    }),
   })
   await confirmDeleteOrders({ selectedOrders, fetchOrders: async () => {} } as unknown as OrderList)
+  expect(question.mock.lastCall![0].html).toMatch(/셋째.*30,000원/)
   const about = () => asked.flatMap(([on, { orderId }]) => (on.includes('returnTermination') ? orderId : []))
   await vi.waitFor(() => expect(about().map(String)).toEqual([deleted]))
 })

@@ -5,12 +5,14 @@ import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { textOf } from '@/core/order/order-record'
 import type { OrderListRow } from '../order-row'
 import type { OrderList } from '../useOrderList'
-import { listedConcentrators, readOxygenOrders } from './concentrators'
-import { hasBothTypes, type SplittableOrder, type SplitRequest } from './split-request'
+import { customerName, listedConcentrators, readOxygenOrders } from './concentrators'
+import { followsPortable, hasBothTypes, type SplittableOrder, type SplitRequest } from './split-request'
 import SplitSelection from './SplitSelection.vue'
 
+type Inspected = SplittableOrder & { hasPortableClaim: boolean }
+
 /** Loads claims and products of the order, which the list lacks. */
-async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
+async function inspect(order: OrderListRow): Promise<Inspected | null> {
   const [claims, detail] = await Promise.all([
     ask('GET /oxygenClaimData/:orderId', { orderId: order.num }),
     ask('GET /orderDetail/:id', { id: order.num }),
@@ -26,14 +28,15 @@ async function inspect(order: OrderListRow): Promise<SplittableOrder | null> {
       product_id: line.product_id || null,
       hub_product_id: line.hub_product_id || null,
     }))
-  return claim && hasBothTypes(units) ? { order, claim, units } : null
+  const hasPortableClaim = claims.data.some(followsPortable)
+  return claim && hasBothTypes(units) ? { order, claim, units, hasPortableClaim } : null
 }
 
 const INSPECTED_AT_ONCE = 5
 
-async function findSplittable(orders: OrderListRow[]): Promise<SplittableOrder[]> {
+async function findSplittable(orders: OrderListRow[]): Promise<Inspected[]> {
   const likely = orders.filter((order) => hasBothTypes(listedConcentrators(order)))
-  const found: SplittableOrder[] = []
+  const found: Inspected[] = []
   for (let start = 0; start < likely.length; start += INSPECTED_AT_ONCE) {
     const batch = await Promise.all(likely.slice(start, start + INSPECTED_AT_ONCE).map(inspect))
     found.push(...batch.filter((order) => order !== null))
@@ -47,7 +50,7 @@ const send = ({ oxygenDataId, productIds }: SplitRequest) =>
 /** Moves portable concentrators into new orders, if the order also contains a home concentrator. */
 export async function splitOrder(list: OrderList): Promise<void> {
   try {
-    const [oxygen, candidates] = await withBusyDialog(
+    const [oxygen, inspected] = await withBusyDialog(
       '분리 가능한 주문서 조회 중...',
       '산소발생기 품목이 2개 이상인 주문서를 찾고 있습니다.',
       async () => {
@@ -55,15 +58,23 @@ export async function splitOrder(list: OrderList): Promise<void> {
         return [orders, await findSplittable(orders)]
       },
     )
+    const candidates = inspected.filter(({ hasPortableClaim }) => hasPortableClaim)
+    // An order without claims would propose the first cycle again.
+    const omitted = inspected
+      .filter((one) => !candidates.includes(one))
+      .map(({ order }) => customerName(order))
+    const omission = omitted.length
+      ? `휴대용과 함께 옮길 청구가 없어 ${omitted.length}건을 제외했습니다: ${omitted.join(', ')}\n다음 회차 청구를 만든 뒤 분리해주세요.`
+      : ''
     if (!candidates.length) {
       const reason = oxygen.length
         ? '가정용과 휴대용이 함께 있는 산소 주문서가 없습니다.'
         : '현재 조회 기간 내 산소 주문서가 없습니다.'
-      return $dialog.alert('info', '분리 가능한 주문서 없음', reason)
+      return $dialog.alert('info', '분리 가능한 주문서 없음', omission || reason)
     }
     const requests = await $dialog.form<SplitRequest[]>(
       SplitSelection,
-      { candidates },
+      { candidates, omission },
       {
         title: '주문서 분리',
         ok: '선택한 주문서 분리',

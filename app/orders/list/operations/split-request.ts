@@ -1,3 +1,5 @@
+import type { OxygenClaim } from '@bridge/server'
+import { storedStage } from '@/claims'
 import type { OrderListRow } from '../order-row'
 import { customerName, typesOf, type Concentrator } from './concentrators'
 
@@ -23,6 +25,14 @@ export interface SplitRequest {
 }
 
 export const hasBothTypes = (units: readonly Concentrator[]): boolean => typesOf(units).length > 1
+
+const SENT = ['위임내역등록', '서류전송', '청구등록', '청구완료']
+/** The server moves claims for the portable device to its new order. Sent or invoiced claims for both devices stay. */
+export const followsPortable = ({ receipt_type, status, ...claim }: OxygenClaim): boolean =>
+  receipt_type === '휴대용' ||
+  (receipt_type === '동시접수' &&
+    !SENT.includes(storedStage(status)) &&
+    ![claim.tax_invoice, claim.tax_invoice2, claim.cash_receipt].some((number) => number?.trim()))
 
 /** Contains the portable concentrators of an order; null if none of them has a product id. */
 export function toSplitRequest({ order, claim, units }: SplittableOrder): SplitRequest | null {
