@@ -46,6 +46,12 @@ async function printed() {
     cut: [...document.querySelectorAll('.Sheet')].filter(
       ({ scrollHeight, clientHeight }) => scrollHeight > clientHeight + 1,
     ).length,
+    /** Of all letters, in pixels. */
+    smallest: Math.min(
+      ...[...document.querySelectorAll<HTMLElement & { currentCSSZoom: number }>('.content *')]
+        .filter(({ textContent }) => textContent?.trim())
+        .map((element) => parseFloat(getComputedStyle(element).fontSize) * element.currentCSSZoom),
+    ),
     text: document.body.innerText.replace(/\s+/g, ' '),
     signatures: document.images.length,
   }))
@@ -96,14 +102,15 @@ test('a contract with long names and two devices fits on one sheet, with edits f
   await open('contract-documents', order)
   await window.getByRole('button', { name: '4', exact: true }).click()
   await window.getByLabel('환자와의 관계').fill('배우자')
+  await window.getByLabel('계약자 성명').fill('이보호')
   await window.getByRole('button', { name: '1', exact: true }).click()
   // The blanks of hidden pages are no tab stops: the focus would leave the window.
   await window.getByLabel('계좌번호').first().press('Tab')
   expect(await window.evaluate((one) => one.contains(document.activeElement))).toBe(true)
   const { text, ...sheet } = await printed()
-  expect(sheet).toEqual({ cut: 0, pages: 1, signatures: 0 })
+  expect(sheet).toEqual({ cut: 0, pages: 1, signatures: 0, smallest: 9 })
   for (let number = 1; number <= 12; number++) expect(text).toContain(`제${number}조(`)
-  expect(text).toContain('환자와의 관계: 배우자')
+  expect(text).toMatch(/성명: 이보호.*환자 성명: 남궁 알렉산드라 김하늘별님이 환자와의 관계: 배우자/)
   expect(text).toMatch(/☑ 가정용 .*H-2024-000123-45.*☑ 휴대용 .*P-2024-000456-78/)
 })
 
