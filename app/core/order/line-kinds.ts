@@ -1,5 +1,5 @@
 import { SHOPS, type ShopKey } from '@bridge/index'
-import { hasConcentrator } from './oxygen-items'
+import { hasConcentrator, type ItemNames } from './oxygen-items'
 import type { Item, OrderLine } from './line'
 import type { RentalType } from './order-record'
 import { sensorProductIn } from './sensor-products'
@@ -27,12 +27,14 @@ const isAssistiveItem = ({ subcategory, kind }: Item): boolean =>
   subcategory === '보조기기' || /보조기기|지팡이|목발|워커/.test(kind)
 
 /** Categories, name and model as one text to search. */
-export const wordsOf = ({ category, subcategory, kind, name, model }: Item): string =>
+export const wordsOf = ({ category, subcategory, kind, name, model }: Required<ItemNames>): string =>
   [category, subcategory, kind, name, model].join(' ')
 
-/** Continuous glucose monitoring sensors. Some are registered only by product name. */
-export const isSensor = (item: Item): boolean =>
-  /연속혈당|센서/.test(wordsOf(item)) || sensorProductIn(wordsOf(item)) !== null
+/** Continuous glucose monitoring sensors, not those of oximeters. Some are registered only by product name. */
+export function isSensor(item: Required<ItemNames>): boolean {
+  const words = wordsOf(item)
+  return (/연속혈당|센서/.test(words) && !/산소\s*포화/.test(words)) || sensorProductIn(words) !== null
+}
 
 export const isInsulinItem = ({ category, subcategory, name }: Item): boolean =>
   [category, subcategory, name].some((text) => text.includes('인슐린관련용품'))

@@ -74,17 +74,25 @@ test('products of the order are ticked; the contract lists its devices, without 
         line({ subcategory: '산소발생기', kind: '휴대용', name: 'P2' }),
         line({ category: '당뇨용품', name: '혈당측정검사지' }),
         line({ subcategory: '측정기', name: '손가락 산소포화도 측정기' }),
+        line({ subcategory: '측정기', name: '산소포화도 센서' }),
         line({ subcategory: '산소발생기', kind: '가정용', name: 'HC-500' }, { quantity: -1 }),
       ],
-      { rental_start: '2024-02-29', rental_end: '2025-02-28' },
+      { rental_start: '2024-02-29', rental_end: '2025-02-28', guardname: '이보호', guardtarget: '자녀' },
     ),
   )
-  expect(facts.has).toEqual({ homeOxygen: false, portableOxygen: true, diabetes: true })
+  expect(facts.has).toEqual({
+    homeOxygen: false,
+    portableOxygen: true,
+    diabetes: true,
+    glucoseSensor: false,
+  })
+  expect(factsOf(order([line({ name: '프리스타일 리브레2' })])).has.glucoseSensor).toBe(true)
   expect(facts.devices.map(({ model, period }) => [model, period])).toEqual([
     ['P2', '2024.02.29 ~ 2025.02.28'],
   ])
   const paper = createCareCostAuthorization(facts)
   expect(periodText(paper)).toBe('2024년 02월 29일부터 2029년 02월 27일까지 (최장 5년)')
+  expect(paper.guardian).toEqual({ name: '이보호', relation: '자녀', birth: '' })
   expect(createStandardContract({ customer: facts.customer }).customer).toMatchObject({
     patient: '김하늘',
     relation: '본인',

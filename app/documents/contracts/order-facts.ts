@@ -1,4 +1,5 @@
 import { formatPhoneNumber, joinAddress } from '@/core'
+import { isSensor } from '@/core/order/line-kinds'
 import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
@@ -50,8 +51,7 @@ export function factsOf(order: PaperOrder) {
       phone: formatPhoneNumber(customer.phone1),
       address: joinAddress(customer.address, customer.addressdetail),
     },
-    /** The guardian's relation to the customer. */
-    guardian: customer.guardtarget,
+    guardian: { name: customer.guardname, relation: customer.guardtarget },
     company: ownCompany(),
     account: { bank, holder, number: accountText(number, bank) },
     bankLine: joinBankLine(bank, number, holder),
@@ -71,6 +71,7 @@ export function factsOf(order: PaperOrder) {
       diabetes: items.some(({ category, subcategory, kind, name }) =>
         includesAny([category, subcategory, kind, name], '당뇨', 'diabetes'),
       ),
+      glucoseSensor: items.some(isSensor),
     },
   }
 }

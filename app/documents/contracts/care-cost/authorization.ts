@@ -44,7 +44,7 @@ export function createCareCostAuthorization({
   const from = start || todayInKorea()
   return {
     customer: { ...customer },
-    guardian: { name: '', birth: '', relation: guardian },
+    guardian: { ...guardian, birth: '' },
     company: { ...company },
     payee: company.ceo,
     account: { ...account },
