@@ -37,6 +37,16 @@ async function writeAll(all: Draft[], owner: number): Promise<void> {
   if (!isOver()) localStorage.setItem(storageKey(), text)
 }
 
+/** Adds to `fresh` what was typed, so that it has the order's current data everywhere else. */
+export function addTyped<Papers extends object>(fresh: Papers, proposed: Papers, written: Papers): void {
+  for (const name of Object.keys(fresh) as (keyof Papers)[]) {
+    const [before, after] = [proposed[name], written[name]]
+    if (typeof fresh[name] !== 'object' || !fresh[name]) {
+      if (after !== before) fresh[name] = after
+    } else if (before && after) addTyped(fresh[name], before as object, after as object)
+  }
+}
+
 /** Runs in sequence, so that a dialog that is reopened at once finds its draft. */
 let last: Promise<unknown> = Promise.resolve()
 function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {

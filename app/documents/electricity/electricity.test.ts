@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { $globalState } from '@/core'
 import type { PaperOrder } from '../screens'
 import { createCancellation } from './cancellation'
+import { addTyped } from './drafts'
 import { createElectricityPapers } from './electricity-papers'
 
 const unit = (kind: string, barcode: string): PaperOrder['lines'][number] => ({
@@ -64,6 +65,22 @@ test('the contract lists each kind of device once, with the period of the prescr
   // Without a known device, there is an empty row.
   const none = createElectricityPapers(order(mask), { start: '', end: '' })
   expect(none.contract.devices).toMatchObject([{ kind: 'home', number: '', amount: '120,000' }])
+})
+
+test('a restored draft has the typed texts, and everything else from the corrected order', () => {
+  const create = (of: PaperOrder) => createElectricityPapers(of, { start: '', end: '' })
+  const [proposed, written] = [0, 1].map(() => create(order(unit('가정용', 'H-1'), unit('휴대용', 'M-1'))))
+  written.application.place = '수원시 어딘가 1'
+  written.application.basic.living = true
+  written.contract.devices[0].model = 'HC-500'
+  const corrected = order(unit('가정용', 'H-2'))
+  const fresh = create({ ...corrected, customer: { ...corrected.customer, phone1: '01099998888' } })
+  addTyped(fresh, proposed, written)
+  expect(fresh).toMatchObject({
+    application: { place: '수원시 어딘가 1', basic: { living: true }, applicant: { phone: '010-9999-8888' } },
+    residence: { applicant: { phone: '010-9999-8888' } },
+  })
+  expect(fresh.contract.devices).toMatchObject([{ number: 'H-2', model: 'HC-500' }])
 })
 
 test('the last entered account line has priority over the company’s settings', () => {
