@@ -2,6 +2,7 @@ import type { BasicRecipient } from '@bridge/server'
 import { createLimiter, failureReason, isReported, type RunOutcome } from '@/core'
 import { makePapers, readSignature } from '@/shell/papers'
 import type { IssuedDocument } from '../issuing'
+import { NO_ACCOUNT } from '../contracts/standard/standard-contract'
 import { joinPdfs } from '../paper-set'
 import { createClaimPaper, createContract, recipientFields } from './claim-paper'
 import { createRecipientClaim, describeUnusedDays, readRounds } from './recipient-claim'
@@ -90,6 +91,8 @@ export async function makeRecipientPapers(
   const limit = createLimiter(6)
   const read = await Promise.all(recipients.map((recipient) => limit(() => prepare(recipient))))
   const prepared = read.filter((one) => one !== null)
+  if (prepared.some(({ papers: { claim } }) => claim?.payee === '2' && !claim.companyAccount.number))
+    outcome.notes.push(NO_ACCOUNT)
 
   // The relay's pages take seconds to load. Several load at a time, while the forms are rendered.
   const attached = prepared.map(({ recipient, invoices }) =>

@@ -33,7 +33,7 @@ export const ownCompany = (): StandardContract['company'] => ({
 })
 
 /**
- * The account to which the insurer pays the company. The server stores it only with the company's own staff, so guests
+ * The account to which the insurer pays the company: the one stored with the user. Guests of the company have none there, so they
  * enter it by hand.
  */
 export function companyAccount() {
@@ -45,6 +45,9 @@ export function companyAccount() {
   } = $globalState
   return isGuest() ? { bank: '', number: '', holder: '', resident: '' } : { bank, number, holder, resident }
 }
+
+export const NO_ACCOUNT =
+  "회사의 수령 계좌가 비어 있습니다. 시스템 관리의 담당자 '청구 정보'에 등록하거나 서류에 직접 입력해주세요."
 
 /** Fills missing fields. By default, the customer is the patient. */
 export function createStandardContract(
