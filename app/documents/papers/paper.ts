@@ -162,6 +162,26 @@ export function updateRow(field: Element, before: string | null): void {
   }
 }
 
+/** Height of a sheet between its margins, relative to the width. */
+const SHEET = 281 / 190
+const EMPTY = '.empty-row, .info-table tr:has(td:empty)'
+
+/** Leaves out empty rows and boxes that alone would need a second sheet. */
+function leaveOutSurplus(paper: Document) {
+  const place = document.createElement('div')
+  place.style.cssText = 'position: fixed; width: 190mm; visibility: hidden'
+  const sheet = place.attachShadow({ mode: 'open' })
+  for (const part of paper.querySelectorAll('style, body > div'))
+    sheet.append(document.importNode(part, true))
+  document.body.append(place)
+  const fits = () => place.offsetHeight <= SHEET * place.offsetWidth
+  const copies = [...sheet.querySelectorAll(EMPTY)]
+  const count = copies.length
+  while (copies.length && !fits()) copies.pop()!.remove()
+  if (fits()) [...paper.querySelectorAll(EMPTY)].slice(copies.length, count).forEach((row) => row.remove())
+  place.remove()
+}
+
 const HINTS = ['', '-', '자동 계산', '입력하세요', '선택하세요', 'placeholder']
 
 /** HTML for printing, with the content of `shown` and without the marks of editable fields. */
@@ -180,8 +200,10 @@ export function renderForPrint(paper: Document, shown: ParentNode): string {
     // An empty field also removes the stamp beside it.
     if (HINTS.includes(text.toLowerCase())) field.parentElement!.replaceChildren()
     field.removeAttribute('contenteditable')
-    field.setAttribute('style', 'white-space: pre-wrap')
+    // Amounts stay on one line.
+    if (!field.closest('.amount')) field.setAttribute('style', 'white-space: pre-wrap')
     field.classList.remove('editable-field')
   }
+  leaveOutSurplus(printed)
   return `<!doctype html>\n${printed.documentElement.outerHTML}`
 }
