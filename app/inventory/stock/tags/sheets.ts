@@ -37,7 +37,7 @@ const priceCard = ({ title, option, price, code, picture }: PriceTag) => `<div c
   ${picture && `<img class="product-image" src="${escapeHtml(picture)}" alt="">`}
 </div>`
 
-const LONG_TITLE =
+const LONG_TEXT =
   'display: -webkit-box; -webkit-box-orient: vertical; overflow: hidden; overflow-wrap: anywhere'
 
 /** Cards of 80 × 45 mm to cut out, ten per sheet. Five rows fill the exact height of a sheet. */
@@ -50,8 +50,8 @@ export const printedPriceTags = (tags: readonly PriceTag[]): string =>
     .sheet { gap: 8mm; padding: 5mm 5mm 0 }
     .price-card { position: relative; width: 80mm; height: 45mm; padding: 10px; border: 2px solid #0f4c5c; border-radius: 4px; overflow: hidden }
     .product-info { height: 100%; padding: 0 25mm 10mm 0 }
-    .product-title { margin-bottom: 8px; font-size: 16px; font-weight: bold; line-height: 1.2; -webkit-line-clamp: 3; ${LONG_TITLE} }
-    .product-option { margin: 8px 0 10px; color: #0f4c5c; font-size: 14px; font-weight: 500; line-height: 1.2; white-space: nowrap; overflow: hidden; text-overflow: ellipsis }
+    .product-title { margin-bottom: 8px; font-size: 16px; font-weight: bold; line-height: 1.2; -webkit-line-clamp: 3; ${LONG_TEXT} }
+    .product-option { margin: 8px 0 10px; color: #0f4c5c; font-size: 14px; font-weight: 500; line-height: 1.2; -webkit-line-clamp: 2; ${LONG_TEXT} }
     .product-price { color: #333; font-size: 16px; font-weight: bold }
     .qr-code, .product-image { position: absolute; right: 10px; width: 18mm; height: 18mm; object-fit: contain }
     .qr-code { top: 10px }
@@ -68,8 +68,8 @@ export const savedPriceTags = (tags: readonly PriceTag[]): string =>
     .sheet { grid-template-rows: repeat(8, 1fr); gap: 4mm; height: 296.9mm; padding: 10mm }
     .price-card { display: flex; align-items: center; gap: 10px; min-height: 0; padding: 6px; border: 2px solid #0f4c5c; border-radius: 4px; overflow: hidden }
     .product-info { flex: 1; min-width: 0 }
-    .product-title { font-size: 13px; font-weight: bold; line-height: 1.3; -webkit-line-clamp: 2; ${LONG_TITLE} }
-    .product-option { margin: 4px 0; color: #0f4c5c; font-size: 11px; white-space: nowrap; overflow: hidden; text-overflow: ellipsis }
+    .product-title { font-size: 13px; font-weight: bold; line-height: 1.3; -webkit-line-clamp: 2; ${LONG_TEXT} }
+    .product-option { margin: 4px 0; color: #0f4c5c; font-size: 11px; line-height: 1.2; -webkit-line-clamp: 2; ${LONG_TEXT} }
     .product-price { margin-top: 4px; color: #0f4c5c; font-size: 14px; font-weight: 800 }
     .qr-code { width: 75px; height: 75px }
     .product-image { width: 80px; height: 80px; object-fit: contain }`,
