@@ -39,18 +39,20 @@ function save(call: Call): Row {
   if (!records.get('clients', record.recipient_id)) delete record.recipient_id
   const person = { name: record.name, number: record.resident_number, phone: record.phone }
   const isIdentifiable = wholeNumber(person.number) || digitsOf(person.phone)
-  if (record.is_new && isIdentifiable && !clientOf(records, person)) {
-    const client = addClient(records, {
-      name: record.name,
-      number: record.resident_number,
-      phone1: record.phone,
-      phone2: record.guardian_phone,
-      address_num: record.zip_code,
-      address: record.address,
-      address_detail: record.address_detail,
-      customer_type: categories[record.purchase_type] ?? '일반',
-      sub_type: eligibilities[record.eligibility] ?? '일반',
-    })
+  if (record.is_new && isIdentifiable) {
+    const client =
+      clientOf(records, person) ??
+      addClient(records, {
+        name: record.name,
+        number: record.resident_number,
+        phone1: record.phone,
+        phone2: record.guardian_phone,
+        address_num: record.zip_code,
+        address: record.address,
+        address_detail: record.address_detail,
+        customer_type: categories[record.purchase_type] ?? '일반',
+        sub_type: eligibilities[record.eligibility] ?? '일반',
+      })
     record.recipient_id = client.id
   }
   records.add('intake_records', record)

@@ -145,5 +145,5 @@ export const answersFrom = (row: IntakeRecord): Answers => ({
     address: row.address || '',
     addressDetail: row.addressDetail || '',
   },
-  selectedPatient: !row.isNew && row.recipientId ? { id: row.recipientId } : null,
+  selectedPatient: row.recipientId ? { id: row.recipientId } : null,
 })

@@ -68,7 +68,7 @@ test('a client is found by telephone number; deleting a stored consultation does
   expect(await page.getByRole('textbox', { name: /^이름/ }).inputValue()).toBe('오새롬')
 })
 
-test('what a consultation corrects about a registered client is stored', async () => {
+test('what a consultation says about a registered client is stored after a question', async () => {
   const { records } = server.as()
   records.add('clients', { name: '한결', phone1: '010-5555-0000', customer_type: '일반', sub_type: '일반' })
   await page.goto(new URL('/intake', page.url()).href)
@@ -83,6 +83,9 @@ test('what a consultation corrects about a registered client is stored', async (
   await press(/^기초생활수급자/)
   await press('다음')
   await press('주문서 입력 이동')
+  const question = dialog('고객 카드도 수정할까요?')
+  await question.getByRole('row', { name: '자격유형 일반 산소 · 기초' }).waitFor()
+  await question.getByRole('button', { name: '카드 수정' }).click()
   await dialog('주문서 입력').waitFor()
   expect(records.list('clients', { name: '한결' })).toMatchObject([
     { number: '480302-1000009', phone1: '010-5555-1111', customer_type: '산소', sub_type: '기초' },

@@ -18,6 +18,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   scope.stop()
+  sessionStorage.clear()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -126,48 +127,154 @@ test('a consultation is saved once, and its late response does not mark the next
   expect(asked.at(-1)![1]).not.toHaveProperty('recipientId')
 })
 
-const kept = {
+const card = {
   id: 7,
   name: '박가람',
   type: '비급여',
-  number: '',
+  number: '480302-1000009',
   phone1: '01011112222',
-  customer_type: '일반',
+  phone2: '010-3333-4444',
+  address: '수원시 보기로 1',
+  address_detail: '2층',
+  customer_type: '산소',
+  sub_type: '기초',
 }
-test.each([
-  ['an ordinary client', kept, '010-9999-0000', ''],
-  ['a benefit client', { ...kept, type: '급여' }, undefined, 'info'],
-  ['a client whom a colleague has renamed', { ...kept, name: '박가랑' }, undefined, 'warning'],
-])('a corrected telephone of %s', async (_, found, phone1, told) => {
-  const toasts = (['info', 'warning'] as const).map((kind) =>
-    vi.spyOn($toast, kind).mockImplementation(() => {}),
-  )
+function serve(stored: object) {
+  const question = vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
+  const info = vi.spyOn($toast, 'info').mockImplementation(() => {})
   const asked = fakeServer({
     'GET /getClients/:companykey': ({ search }) => ({
-      recipients: found.name.includes(String(search)) ? [found] : [],
-      total_count: 1,
+      recipients: [{ ...card, ...stored }].filter(({ name }) => name.includes(String(search))),
     }),
     'PUT /updateRecipient': () => {},
     'POST /intake/save': () => {},
   })
-  intake.selectPatient(toSearchRow(kept))
+  return {
+    question,
+    info,
+    sent: (on: string) => asked.filter(([path]) => path === on).map(([, body]) => body),
+  }
+}
+
+const [phone, moved] = [
+  { phone: '010-9999-0000' },
+  { address: '오산시 1', zipCode: '18101', addressDetail: '' },
+]
+test.each([
+  ['another telephone', {}, phone, { phone1: '010-9999-0000' }],
+  ['another address', {}, moved, { address: '오산시 1', address_num: '18101', address_detail: null }],
+  [
+    'a first resident number',
+    { number: '' },
+    { residentNumber: '4803021000009' },
+    { number: '4803021000009' },
+  ],
+  [
+    'an eligibility',
+    { customer_type: '일반', sub_type: '일반' },
+    {},
+    { customer_type: '당뇨', sub_type: '의료급여' },
+    'medical',
+  ],
+  ['"일반"', {}, {}, null, 'general'],
+  ['a class that oxygen cards call otherwise', {}, {}, null, 'medical'],
+  ['the same telephone without hyphens', { phone1: '010-1111-2222' }, { phone: '01011112222' }, null],
+  ['the telephone of the guardian', {}, { phone: '010 3333 4444' }, null],
+  ['another guardian', {}, { guardianPhone: '010-9999-0000' }, null],
+  ['blank answers', {}, { residentNumber: '', address: '', addressDetail: ' ' }, null],
+  ['a masked number', {}, { residentNumber: '480302-1******' }, null],
+  ['another name', {}, { ...phone, name: '박가을' }, null],
+  ['another number', {}, { ...phone, residentNumber: '500302-2000009' }, null],
+])('%s on a card', async (_, stored, typed, corrected, eligibility = '') => {
+  const { question, sent } = serve(stored)
+  intake.selectPatient(toSearchRow({ ...card, ...stored }))
+  Object.assign(intake.answers, { purchaseType: 'diabetes' }, eligibility && { eligibility })
+  Object.assign(intake.answers.newPatient, typed)
+  await intake.saveRecord()
+  expect(question).toHaveBeenCalledTimes(corrected ? 1 : 0)
+  expect(sent('PUT /updateRecipient')).toEqual(corrected ? [expect.objectContaining(corrected)] : [])
+  expect(sent('POST /intake/save')).toHaveLength(1)
+})
+
+test('an old consultation offers only what is changed in it, and once', async () => {
+  const { question, sent } = serve({ address: '오산시 1', phone1: '010-5555-6666' })
+  const { address, phone1, number } = card
+  intake.loadHistory({
+    id: 3,
+    name: card.name,
+    recipientId: 7,
+    address,
+    phone: phone1,
+    residentNumber: number,
+  })
+  await intake.saveRecord()
+  intake.answers.newPatient.addressDetail = '3층'
+  await intake.goToEstimate()
+  expect(question).not.toHaveBeenCalled()
+
+  intake.loadHistory({
+    id: 3,
+    name: card.name,
+    recipientId: 7,
+    address,
+    phone: phone1,
+    residentNumber: number,
+  })
+  question.mockResolvedValue(null)
   intake.answers.newPatient.phone = '010-9999-0000'
   await intake.saveRecord()
-  expect(asked.find(([on]) => on === 'PUT /updateRecipient')?.[1].phone1).toBe(phone1)
-  expect(toasts.map(({ mock }) => mock.calls.length)).toEqual([
-    told === 'info' ? 1 : 0,
-    told === 'warning' ? 1 : 0,
+  await intake.goToEstimate()
+  expect(question).toHaveBeenCalledOnce()
+  expect(question.mock.calls[0][0].html).not.toContain('주소')
+  expect([sent('PUT /updateRecipient').length, sent('POST /intake/save').length]).toEqual([0, 2])
+})
+
+test('the number of another client can be corrected before anything is saved', async () => {
+  const { question, sent } = serve({ number: '' })
+  const found = fakeServer({
+    'GET /getClients/:companykey': () => ({
+      recipients: [
+        { ...card, number: '' },
+        { ...card, id: 8, name: '오새롬' },
+      ],
+    }),
+  })
+  intake.selectPatient(toSearchRow({ ...card, number: '' }))
+  intake.answers.newPatient.residentNumber = card.number
+  question.mockResolvedValueOnce('ok').mockResolvedValueOnce(null)
+  await intake.saveRecord()
+  expect(question.mock.calls.map(([{ title }]) => title)).toEqual([
+    '고객 카드도 수정할까요?',
+    '같은 번호의 고객이 있습니다',
   ])
+  expect([
+    intake.isSaved,
+    sent('POST /intake/save').length,
+    found.some(([on]) => on.startsWith('P')),
+  ]).toEqual([false, 0, false])
+})
+
+test.each([
+  ['a benefit client', { type: '급여' }, '급여 고객'],
+  ['a client whom a colleague has renamed', { name: '박가랑' }, '바뀌었거나'],
+])('the card of %s stays as it is', async (_, stored, told) => {
+  const { question, info, sent } = serve(stored)
+  intake.selectPatient(toSearchRow(card))
+  Object.assign(intake.answers.newPatient, phone)
+  await intake.saveRecord()
+  expect(info.mock.calls.join()).toContain(told)
+  expect([question.mock.calls.length, sent('PUT /updateRecipient').length]).toEqual([0, 0])
 })
 
 test('a client stored late does not open the order page after the user has left', async () => {
   let answer = () => {}
   fakeServer({
-    'GET /getClients/:companykey': () => ({ recipients: [kept], total_count: 1 }),
+    'GET /getClients/:companykey': () => ({ recipients: [card] }),
     'PUT /updateRecipient': () => new Promise<void>((resolve) => (answer = resolve)),
   })
-  intake.selectPatient(toSearchRow(kept))
+  intake.selectPatient(toSearchRow(card))
   intake.answers.newPatient.phone = '010-9999-0000'
+  vi.spyOn($dialog, 'confirm').mockResolvedValue('ok')
   const going = intake.goToEstimate()
   await vi.advanceTimersByTimeAsync(0)
   scope.stop()

@@ -1,54 +1,82 @@
-import { $toast, ask, compareEdits, saveCompared } from '@/core'
+import type { ClientFields } from '@bridge/server'
+import { comparePeople, wholeNumber, type PersonRecord } from '@bridge/imports/person'
 import {
+  $dialog,
+  $format,
+  $toast,
+  ask,
+  joinAddress,
+  listConflicts,
+  saveCompared,
+  type Conflict,
+} from '@/core'
+import {
+  classesOf,
   clientFields,
+  formatNumber,
   isBenefitClient,
   normalizeSubType,
   ORDINARY,
   OXYGEN_ELIGIBILITIES,
+  phonesOf,
   storedFields,
 } from '../client'
 import { fetchAllClients } from '../find-clients'
 import { mayShareNumber } from '../shared-number'
 import { ELIGIBILITY_NAMES, type ClientDetails } from './answers'
 
-/** Fields of a client that a consultation can change. */
-const LABELS = {
-  name: '이름',
-  number: '주민등록번호',
-  phone1: '연락처',
-  phone2: '보호자 연락처',
-  address: '주소',
-  address_detail: '상세주소',
-  sub_type: '자격유형',
-}
-/** Categories by purchase type. */
-const CATEGORIES: Record<string, string> = { oxygen: '산소', diabetes: '당뇨', assistive: '보장구' }
-
 /** What a consultation says about a registered client. */
 export type Consulted = ClientDetails & { eligibility: string | null }
 
-const fieldsOf = (client: Consulted) => ({
-  name: client.name.trim(),
-  number: client.residentNumber.trim(),
-  phone1: client.phone.trim(),
-  phone2: client.guardianPhone.trim(),
-  address: client.address.trim(),
-  address_detail: client.addressDetail.trim(),
-  sub_type: ELIGIBILITY_NAMES[client.eligibility ?? ''] ?? ORDINARY,
-})
+/** Categories by purchase type. */
+const CATEGORIES: Record<string, string> = { oxygen: '산소', diabetes: '당뇨', assistive: '보장구' }
+
+/** What a consultation can correct. Values that look the same are equal. */
+const SHOWN: Record<string, (card: ClientFields) => string> = {
+  주민등록번호: ({ number }) => formatNumber(number),
+  연락처: ({ phone1 }) => $format.phone(phone1),
+  주소: ({ address, address_detail }) => joinAddress(address, address_detail),
+  자격유형: (card) => classesOf({ ...card, type: '비급여' }).join(' · '),
+}
 
 /** "일반" allows no other eligibility, so the client gets the category of the chosen item. */
 function classOf(stored: string, eligibility: string, purchaseType: string | null) {
-  const category =
-    stored === ORDINARY && eligibility !== ORDINARY ? (CATEGORIES[purchaseType ?? ''] ?? stored) : stored
+  const category = stored === ORDINARY ? (CATEGORIES[purchaseType ?? ''] ?? stored) : stored
   const claimed =
     category === '산소' && eligibility === '의료급여' ? OXYGEN_ELIGIBILITIES[eligibility] : eligibility
   return { customer_type: category, sub_type: normalizeSubType(category, claimed) }
 }
 
 /**
- * Stores what has changed since the client was chosen. Benefit clients are not edited here; they can have the same ids as others.
- * False: the user cancelled.
+ * The card with the answers that have changed since `before`. Blank ones and "일반" change nothing: staff choose "일반" when they
+ * don't know. A complete number is never replaced.
+ */
+function correct(card: ClientFields, before: Consulted, now: Consulted, purchaseType: string | null) {
+  const isNew = (field: keyof Consulted, format = (text: string) => text.trim()) =>
+    !!now[field]?.trim() && format(now[field]) !== format(before[field] ?? '')
+  const { residentNumber: number, phone: phone1, address, addressDetail: address_detail } = now
+  const eligibility = ELIGIBILITY_NAMES[now.eligibility ?? ''] ?? ORDINARY
+  const isNumberOpen = !card.number || (!wholeNumber(card.number) && wholeNumber(number))
+  return {
+    ...card,
+    ...(isNew('residentNumber', formatNumber) && isNumberOpen && { number }),
+    ...(isNew('phone', $format.phone) && !phonesOf(card).includes($format.phone(phone1)) && { phone1 }),
+    // The detail belongs to its address. The client may have moved since.
+    ...(isNew('addressDetail') && address === card.address && { address_detail }),
+    ...(isNew('address') && { address, address_detail, address_num: now.zipCode }),
+    ...(isNew('eligibility') &&
+      eligibility !== ORDINARY &&
+      classOf(card.customer_type, eligibility, purchaseType)),
+  }
+}
+
+/** Another name or another complete number is another person. */
+const isOnePerson = (one: PersonRecord, other: PersonRecord) =>
+  ['same', 'unclear'].includes(comparePeople(one, other))
+
+/**
+ * Asks whether the answers that have changed since `before` correct the client's card. Benefit clients are not edited here; they
+ * can have the same ids as others. False: the user wants to correct the resident number first.
  */
 export async function updateClient(
   id: number,
@@ -56,39 +84,52 @@ export async function updateClient(
   now: Consulted,
   purchaseType: string | null,
 ): Promise<boolean> {
-  const [base, mine] = [fieldsOf(before), fieldsOf(now)]
-  if (JSON.stringify(base) === JSON.stringify(mine)) return true
-  const isRenamed = base.name !== mine.name || base.number !== mine.number
-  if (isRenamed && !(await mayShareNumber([{ id, ...mine }]))) return false
+  const person = { name: now.name, number: now.residentNumber }
+  const isUnchanged = JSON.stringify(before) === JSON.stringify(now)
+  if (isUnchanged || !isOnePerson(person, { name: before.name, number: before.residentNumber })) return true
 
-  // If the response was lost, the client may have the new name already.
-  const names = [...new Set([base.name, mine.name])]
-  const compare = async () => {
-    const known = (await Promise.all(names.map((name) => fetchAllClients('', name)))).flat()
-    const chosen = known.filter((one) => one.id === id && names.includes(one.name.trim()))
-    const client = chosen.find((one) => !isBenefitClient(one))
-    if (!client) return { conflicts: [], isBenefit: chosen.length > 0 }
-    const stored = clientFields(client)
-    const { merged, conflicts } = compareEdits(LABELS, base, mine, stored)
-    const { sub_type, address } = merged
-    const isMoved = address !== stored.address
-    const fields = {
-      ...stored,
-      ...merged,
-      address_num: isMoved ? now.zipCode : stored.address_num,
-      ...(sub_type !== stored.sub_type && classOf(stored.customer_type, sub_type, purchaseType)),
-    }
-    return { conflicts, fields }
+  async function compare() {
+    const found = (await fetchAllClients('', before.name.trim())).filter(
+      ({ name, number, ...client }) => client.id === id && isOnePerson(person, { name, number }),
+    )
+    const client = found.find((one) => !isBenefitClient(one))
+    const card = clientFields(client ?? found[0] ?? {})
+    const corrected = correct(card, before, now, purchaseType)
+    const differences = Object.entries(SHOWN)
+      .map(([label, show]) => ({ label, theirs: show(card), mine: show(corrected) }))
+      .filter(({ theirs, mine }) => theirs !== mine)
+    return { corrected, differences, conflicts: client ? differences : [], isBenefit: found.length > 0 }
   }
-  return saveCompared(compare, async ({ fields, isBenefit }, request) => {
-    if (fields) await ask('PUT /updateRecipient', { ...storedFields(fields), num: id }, request)
-    else if (isBenefit)
-      $toast.info('고객 정보는 그대로입니다', '급여 고객의 정보는 상담 내용으로 바뀌지 않습니다.')
-    else
-      $toast.warning(
-        '고객 정보를 저장하지 못했습니다',
-        `${base.name} 님은 그 사이 이름이 바뀌었거나 삭제되었습니다. 고객 목록을 확인해주세요.`,
-      )
-    return true
-  })
+  let isNumberWrong = false
+  async function mayCorrect(differences: readonly Conflict[]): Promise<boolean> {
+    const answer = await $dialog.confirm({
+      kind: 'question',
+      title: '고객 카드도 수정할까요?',
+      html: listConflicts(differences, ['항목', '고객 카드', '상담 내용']),
+      ok: '카드 수정',
+      cancel: '그대로 두기',
+      focus: 'cancel',
+      width: '560px',
+    })
+    if (answer !== 'ok') return false
+    const isNumbered = differences.some(({ label }) => label === '주민등록번호')
+    isNumberWrong = isNumbered && !(await mayShareNumber([{ id, ...person }]))
+    return !isNumberWrong
+  }
+  await saveCompared(
+    compare,
+    async ({ corrected, differences, conflicts, isBenefit }, request) => {
+      if (conflicts.length)
+        await ask('PUT /updateRecipient', { ...storedFields(corrected), num: id }, request)
+      else if (differences.length)
+        $toast.info(
+          '고객 카드는 그대로입니다',
+          isBenefit
+            ? '급여 고객의 정보는 상담 내용으로 바뀌지 않습니다.'
+            : `${before.name} 님의 카드가 그 사이 바뀌었거나 삭제되었습니다. 고객 목록을 확인해주세요.`,
+        )
+    },
+    mayCorrect,
+  )
+  return !isNumberWrong
 }

@@ -62,6 +62,9 @@ export function useIntake() {
 
   /** The details copied from the chosen client. */
   let fromClient: Consulted | null = null
+  /** The answers that the client's card was last compared with. */
+  let compared: Consulted
+  const consulted = (): Consulted => ({ ...answers.newPatient, eligibility: answers.eligibility })
 
   function selectRegistrationType(isNew: boolean) {
     answers.isNew = isNew
@@ -77,10 +80,9 @@ export function useIntake() {
     goToStep('step1n', 1)
   }
   function selectPatient(row: SearchRow) {
-    const { eligibility } = row
-    const newPatient = detailsOf(row)
-    fromClient = { ...newPatient, eligibility }
-    Object.assign(answers, { selectedPatient: { id: row.id }, eligibility, newPatient })
+    const { id, eligibility } = row
+    Object.assign(answers, { selectedPatient: { id }, eligibility, newPatient: detailsOf(row) })
+    fromClient = compared = consulted()
     goSoonTo('step1n')
   }
 
@@ -135,8 +137,8 @@ export function useIntake() {
   function begin(next = blankAnswers()) {
     consultation++
     Object.assign(answers, next)
-    const { isNew, newPatient, eligibility } = next
-    fromClient = isNew === false ? { ...newPatient, eligibility } : null
+    compared = consulted()
+    fromClient = next.isNew === false ? compared : null
     isSaved.value = isSaving.value = false
   }
   function resetAll() {
@@ -150,14 +152,14 @@ export function useIntake() {
     goToStep('step5', 1)
   }
 
-  /** Takes the changes into the chosen client's card. False: the user cancelled. */
+  /** Offers to correct the client's card. False: the user wants to correct an answer first. */
   async function saveClient(): Promise<boolean> {
-    const { selectedPatient, newPatient, eligibility, purchaseType } = answers
-    if (!selectedPatient || !fromClient) return true
-    const now = { ...newPatient, eligibility }
-    const isStored = await updateClient(selectedPatient.id, fromClient, now, purchaseType)
-    if (isStored && answers.selectedPatient === selectedPatient) fromClient = now
-    return isStored
+    const { selectedPatient, purchaseType } = answers
+    if (!selectedPatient) return true
+    const now = consulted()
+    const isDone = await updateClient(selectedPatient.id, compared, now, purchaseType)
+    if (isDone && answers.selectedPatient === selectedPatient) compared = now
+    return isDone
   }
 
   async function saveRecord() {

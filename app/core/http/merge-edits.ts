@@ -145,13 +145,14 @@ export async function confirmOverwrite(conflicts: readonly Conflict[]): Promise<
 export async function resolveConflicts<Found extends { conflicts: readonly Conflict[] }>(
   compare: () => Promise<Found>,
   asked = { about: '' },
+  confirm = confirmOverwrite,
 ): Promise<Found | null> {
   const found = await compare()
   const about = JSON.stringify(found.conflicts)
   if (!found.conflicts.length || about === asked.about) return found
-  if (!(await confirmOverwrite(found.conflicts))) return null
+  if (!(await confirm(found.conflicts))) return null
   asked.about = about
-  return resolveConflicts(compare, asked)
+  return resolveConflicts(compare, asked, confirm)
 }
 
 /**
@@ -162,10 +163,11 @@ export async function resolveConflicts<Found extends { conflicts: readonly Confl
 export async function saveCompared<Found extends { conflicts: readonly Conflict[]; isNew?: boolean }, Result>(
   compare: () => Promise<Found>,
   send: (found: Found, request: EditRequest) => Promise<Result>,
+  confirm = confirmOverwrite,
 ): Promise<Result | false> {
   const asked = { about: '' }
   for (let isRetry = false; ; isRetry = true) {
-    const found = await resolveConflicts(compare, asked)
+    const found = await resolveConflicts(compare, asked, confirm)
     if (!found) return false
     try {
       return await send(found, compared)
