@@ -71,6 +71,7 @@ export { emitPageEvent, onPageEvents, type PageEvents } from './page/page-events
 export { onReactivated, usePageState } from './page/page-state'
 export { createLimiter, fetchAllPages, forEachLimited } from './http/limiter'
 export { requireCompany } from './session/require-company'
+export { isAdministrator, mayManage } from './session/rights'
 export { reportRun, runEach, type RunOutcome } from './dialogs/run-report'
 export { downloadFile, mayExport, saveFile } from './files/save-file'
 export { makePdf, savePdf } from './files/save-pdf'

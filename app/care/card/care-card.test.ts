@@ -113,6 +113,17 @@ test('only a new signature replaces the signatures of all units', () => {
   expect(signatures()).toEqual(['data:c', 'data:c'])
 })
 
+test('earlier visits keep the signature with which they were signed', () => {
+  const visit_rows = [...visits('2026-04-01'), { visit_date: '2026-05-01', patient_sign: 'data:own' }]
+  const cards = [stored({ patient_sign: 'data:a', visit_rows })]
+  const card = withStored(fresh(), cards)
+  card.devices[0].visits.push({ ...newVisit(), date: '2026-06-01' })
+  const signatures = () => recordsOf(card, cards)[0].visit_rows.map(({ patientSign }) => patientSign)
+  expect(signatures()).toEqual(['', 'data:own', ''])
+  card.patientSign = 'data:b'
+  expect(signatures()).toEqual(['data:a', 'data:own', ''])
+})
+
 test('saving updates the stored cards, keeps changes by colleagues and reports conflicts', () => {
   const before = withStored(fresh(), [stored({ notes: '', visit_rows: visits('2026-04-01', '2026-05-01') })])
   const mine = structuredClone(before)

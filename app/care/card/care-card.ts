@@ -305,11 +305,20 @@ export const visitsOf = ({ devices }: CareCard) =>
 export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): CareCardToSave[] {
   const found = card.devices.map((device) => storedOf(stored, device))
   const first = found.find(Boolean)
+  const newestDay = visitsOf(card).reduce((newest, { date }) => (date > newest ? date : newest), '')
   return card.devices.map((device, at) => {
     const known = found[at]
-    /** A new signature applies to all units. Without one, each record keeps its own. */
-    const signature = (name: 'inspector_sign' | 'patient_sign', shown: string) =>
-      shown === (first?.[name] ?? '') ? known?.[name] || shown : shown
+    /** A new signature applies to all units, but not to visits before the newest day. */
+    const signatures = (name: 'inspector_sign' | 'patient_sign', shown: string) => {
+      const old = known?.[name] || ''
+      const isNew = shown !== (first?.[name] ?? '')
+      return {
+        ofCard: isNew ? shown : old || shown,
+        ofVisit: (own: string, date: string) => own || (isNew && date && date < newestDay ? old : ''),
+      }
+    }
+    const inspector = signatures('inspector_sign', card.inspectorSign)
+    const patient = signatures('patient_sign', card.patientSign)
     return {
       num: known?.num ?? null,
       patient_id: device.orderId,
@@ -326,8 +335,8 @@ export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): Ca
       alarm_working: known?.alarm_working ?? 1,
       actions_taken: known?.actions_taken ?? '',
       inspection_result: known?.inspection_result ?? '',
-      inspector_sign: signature('inspector_sign', card.inspectorSign),
-      patient_sign: signature('patient_sign', card.patientSign),
+      inspector_sign: inspector.ofCard,
+      patient_sign: patient.ofCard,
       edu_date: device.eduDate,
       perf_check_equipment: Number(device.equipment),
       perf_check_alarm: Number(device.alarm),
@@ -343,7 +352,11 @@ export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): Ca
       provider_callcenter: card.callCenter || null,
       visit_rows: device.visits
         .filter((visit) => !isBlankRow(visit))
-        .map(({ providerSign, ...visit }) => ({ ...visit, inspectorSign: providerSign })),
+        .map(({ providerSign, patientSign, ...visit }) => ({
+          ...visit,
+          inspectorSign: inspector.ofVisit(providerSign, visit.date),
+          patientSign: patient.ofVisit(patientSign, visit.date),
+        })),
     }
   })
 }

@@ -7,6 +7,7 @@ import {
   birthDateFromResidentNumber,
   dialogDangerNote,
   dialogParagraph,
+  mayManage,
   showFailure,
   withBusyDialog,
   type HttpError,
@@ -74,6 +75,7 @@ export async function removeClient(client: ClientRecord): Promise<boolean> {
 
 /** Asks before deleting all non-benefit clients. Returns whether they are deleted. */
 export async function removeNonBenefitClients(counts: ClientCounts | null): Promise<boolean> {
+  if (!(await mayManage('비급여 고객 전체 삭제는 관리자만 가능합니다.'))) return false
   if (!counts) {
     await $dialog.alert('error', '오류', '고객 수를 불러오지 못했습니다. 잠시 후 다시 시도해주세요.')
     return false

@@ -14,8 +14,8 @@ const inMemory = new Map<string, OrderDraft>()
 useUnsaved({ discard: () => inMemory.clear() })
 
 const WHAT = '주문서'
-const ownKeys = () => `orderForm_${$globalState.id}@${companyKey()}`
-export const keyOfDraft = ({ delivery }: OrderDraft): string => `${ownKeys()}_${delivery.key}`
+const ownKeys = () => `orderForm_${$globalState.id}@${companyKey()}_`
+export const keyOfDraft = ({ delivery }: OrderDraft): string => `${ownKeys()}${delivery.key}`
 
 export const keepInMemory = ({ key, draft }: KeptDraft) => void inMemory.set(key, draft)
 

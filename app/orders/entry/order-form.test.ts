@@ -163,6 +163,8 @@ test('copying an order does not overwrite an unfinished one', async () => {
   expect((await findDrafts()).map(({ draft }) => draft.client_data_obj.name)).toEqual(['둘째', '첫째'])
   copy.kept.clear()
   expect((await findDrafts()).map(({ draft }) => draft.client_data_obj.name)).toEqual(['첫째'])
+  $globalState.company_key = 1
+  expect(await findDrafts()).toEqual([])
 })
 
 test('a logout deletes the drafts that an expired session left in memory', async () => {

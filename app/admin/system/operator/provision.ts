@@ -1,6 +1,5 @@
 import type { CompanyFeature, FoundCompany } from '@bridge/server'
-import { $dialog, ask, dialogLabelValueBox, showFailure, withBusyDialog } from '@/core'
-import { mayManage } from '../rights'
+import { $dialog, ask, dialogLabelValueBox, mayManage, showFailure, withBusyDialog } from '@/core'
 import FeatureChoice from './FeatureChoice.vue'
 import OfficeForm from './OfficeForm.vue'
 

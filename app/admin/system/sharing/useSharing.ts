@@ -4,13 +4,13 @@ import {
   ask,
   emitPageEvent,
   isReported,
+  mayManage,
   onReactivated,
   showFailure,
   withBusyDialog,
   type DialogKind,
 } from '@/core'
 import { useQuery } from '@/shell/ui'
-import { mayManage } from '../rights'
 
 const silent = { silent: true }
 const ANSWERING = '공유 요청 처리는 관리자만 가능합니다.'

@@ -1,5 +1,6 @@
 import { findClients } from '@/clients'
 import { $dialog } from '@/core'
+import { readStaffNames } from '@/core/order/staff'
 import { useList } from '@/shell/ui'
 import { clientKey, TARGETS, toPickedClient, type ClientType } from './client-record'
 
@@ -9,6 +10,7 @@ const TYPE_CODES: Record<ClientType, string> = { all: '', recipients: '급여', 
 export function useClientList() {
   /** Text submitted with Enter. Only then a dialog reports an empty result; while typing, the list does. */
   let submitted = ''
+  const staff = readStaffNames().catch(() => null)
   const list = useList({
     key: clientKey,
     ticks: 'kept',
@@ -17,7 +19,12 @@ export function useClientList() {
     async read({ type, ...wanted }, request) {
       const { search } = wanted
       const found = await findClients({ ...wanted, type: TYPE_CODES[type] }, request)
-      const rows = found.rows.map(toPickedClient)
+      const names = await staff
+      const rows = found.rows.map((record) => {
+        const client = toPickedClient(record)
+        // New orders don't get a manager who has left the company.
+        return !names || names.includes(client.manager) ? client : { ...client, manager: '' }
+      })
       if (search && search === submitted && !rows.length) {
         void $dialog.alert('info', '검색 결과 없음', `${search} 검색 결과가 없습니다.`)
       }
