@@ -154,6 +154,23 @@ test('a unit is replaced by a free one of its kind, and the order shows the new 
   for (const order of [num, other]) await ask(`DELETE /order/${order}`)
 })
 
+test('a sold unit is not offered until it is returned', async () => {
+  const sale = { name: '구매자', products: [{ id: item('H-3').num, quantity: 1, selected_target: '구입' }] }
+  const offered = async () => {
+    const lists = [
+      await ask('GET /getOxygenList'),
+      await ask('GET /getReplaceableOxygens', { kind: '가정용' }),
+    ]
+    return lists.map(({ data }) => data.some((row: Row) => row.oxy_number === 'H-3'))
+  }
+  const { available } = (await ask('GET /getOxygenStatusSummary')).data
+  const { orderId } = await ask('POST /order', sale)
+  expect(await offered()).toEqual([false, false])
+  expect((await ask('GET /getOxygenStatusSummary')).data.available).toBe(available - 1)
+  await ask('POST /cancelOrder', { orderId })
+  expect(await offered()).toEqual([true, true])
+})
+
 test('an entry for several units is in the history of each, and in no other', async () => {
   await ask('POST /createOxygenHistory', { oxy_number: 'H-1, M-1', history_type: '점검', notes: '함께' })
   const isIn = async (oxy_number: string) =>

@@ -12,7 +12,7 @@ import { barcodesOf, isRented, rentedSentence, trackHoldings, unitOf } from '../
 import { addInspections, addRentalHistory } from '../orders/collection'
 import { summarize } from '../orders/lines'
 import { findOrder } from '../orders/order'
-import { unitKind } from './units'
+import { isSold, unitKind } from './units'
 
 /** Units that can replace a rented one: of the same kind, and not of the same rental. */
 function candidates({ records, input }: Call): Row {
@@ -26,7 +26,7 @@ function candidates({ records, input }: Call): Row {
      left join orders on orders.num = unit.order_id
      left join stock_items item on item.num =
        (select min(num) from stock_items where bcode = unit.oxy_number)
-     where ${unitKind} = ?1
+     where ${unitKind} = ?1 and not ${isSold}
        and (unit.rental_id is null or unit.rental_id <> ?2)
      order by is_rented, unit.oxy_number`,
     [input.kind, Number(input.exclude_rental_id) || 0],

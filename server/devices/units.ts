@@ -15,7 +15,15 @@ import { renumberUnit } from './renumbering'
 /** SQL for the kind of a unit. */
 export const unitKind = `iif(oxy_rental_type = '0', '휴대용', '가정용')`
 
-/** All units. Rented ones have fields of their order, its newest claim and the client. */
+/** SQL: the joined `unit` was sold, and no return has brought it back to the store. */
+export const isSold = `(unit.oxy_status = '0' and exists (
+  select 1 from stock_items sold
+  join order_lines sale on sale.b_product_id = sold.num and sale.quantity > 0
+    and json_extract(sale.rest, '$.selected_target') is not '대여'
+  join orders purchase on purchase.num = sale.order_id and purchase.deleted_at is null and purchase.is_canceled = 0
+  where sold.bcode = unit.oxy_number and sold.all_quantity <= 0))`
+
+/** All units that the company still has. Rented ones have fields of their order, its newest claim and the client. */
 function list({ records, input }: Call): Row {
   const search = String(input.search ?? '').trim()
   const units = records.query(
@@ -32,8 +40,8 @@ function list({ records, input }: Call): Row {
      from oxygen_devices unit
      left join orders on orders.num = unit.order_id
      left join oxygen_claims claim on claim.num = (select max(num) from oxygen_claims where order_id = orders.num)
-     where ?1 = ''
-       or instr(unit.oxy_number || ' ' || coalesce(unit.oxy_name, '') || ' ' || coalesce(unit.oxy_rental_name, ''), ?1)
+     where not ${isSold} and (?1 = ''
+       or instr(unit.oxy_number || ' ' || coalesce(unit.oxy_name, '') || ' ' || coalesce(unit.oxy_rental_name, ''), ?1))
      order by unit.num`,
     [search],
   )
@@ -161,11 +169,10 @@ export const unitRoutes: Route[] = [
   {
     on: 'GET /getOxygenStatusSummary',
     run: ({ records }) => {
-      const { total, available, rented } = records.counts('oxygen_devices', {
-        total: [{}],
-        available: [{ oxy_status: '0' }],
-        rented: [{ oxy_status: '1' }],
-      })
+      const [{ total, available, rented }] = records.query(
+        `select count(*) as total, total(oxy_status = '0') as available, total(oxy_status = '1') as rented
+         from oxygen_devices unit where not ${isSold}`,
+      )
       return { data: { total, available, rented, other: total - available - rented } }
     },
   },
