@@ -95,7 +95,7 @@ function refuseMergedNames({ fields }: Sheet, rows: readonly SheetRow[], start: 
 }
 
 /** 3 → "D열" */
-function letterOf(at: number): string {
+export function letterOf(at: number): string {
   let letters = ''
   for (let rest = at; rest >= 0; rest = Math.floor(rest / 26) - 1)
     letters = String.fromCharCode(65 + (rest % 26)) + letters

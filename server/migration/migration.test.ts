@@ -371,10 +371,19 @@ test('past orders keep several items and scrapped devices, and a device goes to 
   expect([inStock('M-11'), inStock('M-14')]).toEqual([0, 1])
 })
 
-test('columns are mapped by name, and names must be texts', async () => {
-  const fullSourceData = [['고객명'], ['홍길동'], [{}]]
+test('columns are mapped by name, all others are named', async () => {
+  const fullSourceData = [
+    ['담당자'],
+    ['고객명', '나이', '고객명', '담당자'],
+    ['홍길동', 70, '', '', '메모'],
+    [{}, 71, '부인'],
+  ]
   const map = (fixedHeaders: unknown[]) =>
     server.ask('POST /analyzeExcel', { fullSourceData, fixedHeaders }, 'admin')
-  expect((await map(['고객명'])).body.mappedData[0]).toEqual({ 고객명: '홍길동' })
+  const { body } = await map(['고객명', '담당자'])
+  expect(body.mappedData[0]).toEqual({ 고객명: '홍길동', 담당자: '' })
+  expect(body.warnings.map(({ message }: Row) => message)).toEqual([
+    '양식에 없는 열은 옮기지 않았습니다: 나이(2개 행), 고객명(1개 행), E열(1개 행)',
+  ])
   expect((await map([{}])).status).toBe(400)
 })

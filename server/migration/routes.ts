@@ -1,3 +1,4 @@
+import { letterOf } from '@bridge/imports/read-records'
 import { refuse, unwrapped, workbookReply, writeWorkbook, type Call, type Route, type Row } from '../engine'
 import { insurerHistoryRoutes } from './insurer-history'
 import { insurerSiteRoutes } from './insurer-site'
@@ -21,27 +22,33 @@ function convert({ sent }: Call): Row {
   const fields: string[] = sent.fixedHeaders ?? sent.targetFields ?? []
   if (fields.some((field) => typeof field !== 'string')) refuse(400, '열 이름은 글자여야 합니다.')
   const plain = (text: unknown) => String(text ?? '').replace(/\s/g, '')
-  const start = rows.findIndex((row) =>
-    row.some((cell) => fields.some((field) => plain(field) === plain(cell))),
+  const counts = rows.map(
+    (row) => fields.filter((field) => row.some((cell) => plain(cell) === plain(field))).length,
   )
-  const headers = (rows[start] ?? []).map(plain)
-  const missing = fields.filter((field) => !headers.includes(plain(field)))
-  const mappedData = rows
-    .slice(start + 1)
-    .map((row) =>
-      Object.fromEntries(fields.map((field) => [field, row[headers.indexOf(plain(field))] ?? ''])),
-    )
-  if (start < 0) refuse(400, '템플릿과 같은 이름의 열을 찾을 수 없습니다.')
-  const others = (rows[start] ?? []).filter(
-    (cell) => plain(cell) && !fields.some((field) => plain(field) === plain(cell)),
-  )
-  const warn = (text: string, columns: unknown[]) =>
-    columns.length ? [{ type: 'warning', message: `${text}: ${columns.join(', ')}` }] : []
-  const warnings = [
-    ...warn('원본에 없는 열은 비워 두었습니다', missing),
-    ...warn('양식에 없는 열은 옮기지 않았습니다', others),
-  ]
-  return { mappedData, warnings }
+  const start = counts.indexOf(Math.max(...counts))
+  if (!counts[start]) refuse(400, '템플릿과 같은 이름의 열을 찾을 수 없습니다.')
+  const headers = rows[start].map(plain)
+  const columns = fields.map((field) => headers.indexOf(plain(field)))
+  const data = rows.slice(start + 1)
+  const width = Math.max(...data.map((row) => row.length), 0)
+  const others = Array.from({ length: width }, (_, at) => {
+    const count = columns.includes(at) ? 0 : data.filter((row) => plain(row[at])).length
+    return count ? [`${headers[at] || letterOf(at)}(${count}개 행)`] : []
+  }).flat()
+  const warn = (text: string, names: string[]) =>
+    names.length ? [{ type: 'warning', message: `${text}: ${names.join(', ')}` }] : []
+  return {
+    mappedData: data.map((row) =>
+      Object.fromEntries(fields.map((field, at) => [field, row[columns[at]] ?? ''])),
+    ),
+    warnings: [
+      ...warn(
+        '원본에 없는 열은 비워 두었습니다',
+        fields.filter((_, at) => columns[at] < 0),
+      ),
+      ...warn('양식에 없는 열은 옮기지 않았습니다', others),
+    ],
+  }
 }
 
 function styledWorkbook({ sent }: Call) {
