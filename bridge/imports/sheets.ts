@@ -89,6 +89,7 @@ export const STOCK_SHEET = sheetOf(
     tax: choice(TAXES, '세금(과세/영세)', '세금'),
     location: text('재고위치', '위치'),
     safety: amount('안전재고'),
+    pieces_per_box: extra(amount('박스당 개수')),
   },
   { name3: '품목명이 없습니다.' },
   {

@@ -98,6 +98,17 @@ test('stock is added to what is there, and logged', async () => {
   ])
 })
 
+test('rented concentrators need a registered number', async () => {
+  registerUnit(scope(), { number: 'M-20', name: '발생기', kind: '가정용' })
+  const headers = ['카테고리1', '카테고리2', '품목명', '바코드', '구분', '수량']
+  const row = (number: string, trade: string) => ['호흡(석션용품)', '산소발생기', '발생기', number, trade, 2]
+  const rows = [row('M-20', '대여'), row('M-21', '대여'), row('', '구입')]
+  const { rowsProcessed, failedRows } = await upload('uploadStockExcel', 'stock', headers, rows)
+  expect(rowsProcessed).toBe(2)
+  expect(failedRows).toMatchObject([{ rowIndex: 3, error: expect.stringContaining('제품 가져오기') }])
+  expect(scope().records.first('stock_items', { bcode: 'M-20' })!.all_quantity).toBe(1)
+})
+
 test('a text file in code page 949 is decoded', async () => {
   const letters = [0x8c, 0x63, 0xb9, 0xe6, 0xb0, 0xa2, 0xc7, 0xcf]
   const header = [0xc7, 0xb0, 0xb8, 0xf1, 0xb8, 0xed]

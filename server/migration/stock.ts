@@ -1,5 +1,5 @@
 import { DEVICE_SHEET, STOCK_SHEET } from '@bridge/imports/sheets'
-import { firstRows, importRows, type Call, type Route, type Row } from '../engine'
+import { firstRows, importRows, refuse, type Call, type Route, type Row } from '../engine'
 import { changeItem, registerUnit, unitOf } from '../effects'
 import { addCategory } from '../stock/categories'
 
@@ -18,26 +18,33 @@ function known({ records }: Call, row: Row): Row | undefined {
   return fitting.length === 1 ? fitting[0] : undefined
 }
 
-/** Adds the quantities to the stock. */
+const NOT_REGISTERED =
+  '등록되지 않은 산소발생기입니다. 이관 관리 > 공단 산소 이관의 "제품 가져오기"나 청구 관리 > 산소 일정 관리 > 재고현황의 "등록"으로 먼저 등록해주세요.'
+
+/** Rented concentrators need a registered number, or two patients can rent the same one. */
+const isUnregistered = (call: Call, { name0, name1, target, bcode }: Row): boolean =>
+  [name0, name1].some((name) => /^산소\s*발생기$/.test(name)) &&
+  /대여/.test(target) &&
+  !unitOf(call.records, bcode)
+
+/** Adds the quantities to the stock. The first row of an item fills and corrects its other values. */
 function upload(call: Call): Row {
   const { records } = call
   const rows = firstRows(STOCK_SHEET)
   const data = importRows(call, STOCK_SHEET, ({ quantity = 0, ...fields }, { rowIndex }, tell) => {
-    if (fields.name0 && fields.name1) addCategory(records, fields.name0, fields.name1)
     const before = known(call, fields)
+    if (isUnregistered(call, { ...before, ...fields })) refuse(400, NOT_REGISTERED)
+    if (fields.name0 && fields.name1) addCategory(records, fields.name0, fields.name1)
     const { num } = before ?? records.add('stock_items', fields)
     const first = rows.add(num, { rowIndex, fields })
+    const changes: Row = before && !first ? { ...fields, ...(before.note && { note: before.note }) } : {}
     if (first?.others) tell(`${first.rowIndex}행의 값을 씁니다: ${first.others}`)
+    else if (before?.note && fields.note && before.note !== fields.note)
+      tell(`비고 "${fields.note}" 저장 안 함`)
     // A concentrator is one piece, even if several lists contain it.
     const added = before && unitOf(records, before.bcode) ? 0 : quantity
-    const stock = Number(before?.quantity ?? 0) + added
-    changeItem(
-      call,
-      num,
-      { ...(before && !first && fields), quantity: stock },
-      { reason: '재고 이관' },
-      !before,
-    )
+    changes.quantity = Number(before?.quantity ?? 0) + added
+    changeItem(call, num, changes, { reason: '재고 이관' }, !before)
     return before ? 'updated' : 'inserted'
   })
   return { data }

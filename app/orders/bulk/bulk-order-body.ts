@@ -1,5 +1,6 @@
 import { comparePeople } from '@bridge/imports/person'
-import { plainPhone } from '@/core/order/order-record'
+import type { OrderLine } from '@/core/order/line'
+import { plainPhone, type RentalType } from '@/core/order/order-record'
 import type { ClientOfOrder } from '@bridge/server'
 import { $globalState, companyKey } from '@/core'
 import { kindOfLines } from '@/core/order/line-kinds'
@@ -44,6 +45,13 @@ export function newClientsOf(rows: BulkOrderRow[]): ClientOfOrder[] {
   return [...clients.values()]
 }
 
+/** Goods of 보조기기 that are sold to a client of 보장구 are claimed, whatever their second category. */
+function kindOf(row: BulkOrderRow): RentalType {
+  const isAid = ({ item, trade }: OrderLine) => trade === '구입' && item.category === '보조기기'
+  const isClaimed = pickedRecordOf(row).customer_type === '보장구' && row.products.some(isAid)
+  return kindOfLines(row.products) || (isClaimed ? 'a' : '')
+}
+
 /** The order as sent to the server. Fields without a column get fixed values. */
 export function buildOrderData(row: BulkOrderRow) {
   const picked = pickedRecordOf(row)
@@ -77,7 +85,7 @@ export function buildOrderData(row: BulkOrderRow) {
     oxygen_first_start: oxygenDay(row.oxygen_start),
     diabetes_start: rentalDay(row.rental_start),
     diabetes_end: rentalDay(row.rental_end),
-    rental_type: kindOfLines(row.products),
+    rental_type: kindOf(row),
     business: '',
     delivery_method: 0,
     delivery_status: 2,

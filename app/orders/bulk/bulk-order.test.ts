@@ -112,6 +112,16 @@ describe('the order that is sent', () => {
   })
 })
 
+test.each([
+  ['보장구', '구입', 'a'],
+  ['보장구', '대여', ''],
+  ['일반', '구입', ''],
+])('an assistive device for a client of %s, trade %s', (customer_type, target, kind) => {
+  const order = row({ products: [line({ name0: '보조기기', name1: '이동', name3: '휠체어', target })] })
+  fillFromClient(order, client({ customer_type }))
+  expect(buildOrderData(order).rental_type).toBe(kind)
+})
+
 test('customers with a number are checked once each', () => {
   const [one, again, nameless] = [{ number: '1', addressnum: '04524' }, { number: '1', address: 'x' }, {}]
   const rows = [one, again, nameless].map((fields) => row({ name: '가', ...fields }))

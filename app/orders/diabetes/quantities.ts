@@ -28,12 +28,15 @@ function countTypeOf(item: Item): AllowedQuantity['countType'] {
   return /주사침|주사바늘|주사기/.test(words) ? 'insulin' : null
 }
 
+/** Boxes without a number of pieces can't be compared with a daily count. */
+export const lacksPieces = ({ item }: OrderLine): boolean => item.isBox && item.pieces <= 1
+
 /** Allowed quantity of each diabetes line under the prescription, in boxes or pieces. Sensors are computed separately. */
 export function allowedQuantities(lines: readonly OrderLine[], counts: DailyCounts): AllowedQuantity[] {
   if (counts.days <= 0) return []
   const perDay = { blood: counts.bloodTests, insulin: counts.injections }
   return lines
-    .filter(({ item }) => isDiabetesItem(item) && !isSensor(item))
+    .filter((line) => isDiabetesItem(line.item) && !isSensor(line.item) && !lacksPieces(line))
     .map((line) => {
       const { name, isBox, pieces } = line.item
       const countType = countTypeOf(line.item)

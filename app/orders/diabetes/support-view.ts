@@ -1,5 +1,5 @@
 import { $format } from '@/core'
-import { allowedQuantities } from './quantities'
+import { allowedQuantities, lacksPieces } from './quantities'
 import {
   diabetesTotalsOf,
   notApplicableMessage,
@@ -144,6 +144,9 @@ export function quantityGuideOf(
   calc: DiabetesCalc,
   { allowed, days, supplies, isStored }: SupportView,
 ): string {
+  const boxes = supplies.filter(lacksPieces).map(({ item }) => item.name)
+  if (boxes.length)
+    return `박스당 개수가 없어 구매 가능 수량을 계산할 수 없습니다: ${boxes.join(', ')}. 재고 관리에서 박스당 개수를 입력해주세요.`
   if (isStored || supplies.length === 0) return ''
   const first = [!calc.diabetesType && '당뇨 유형', days <= 0 && '총 처방일수'].filter(Boolean)
   if (first.length > 0) {

@@ -46,6 +46,11 @@ describe('consumables', () => {
     const fewer = supportView(calc, [{ ...strips, quantity: 5 }])
     expect(purchaseGuidesOf(fewer)).toEqual(['시험지 최대 7박스까지 구매 가능 (2박스 더 구매 가능)'])
   })
+  test('a box without a number of pieces is not matched, and the reason is shown', () => {
+    const unknown = supportView(calc, [line(1, { name1: '혈당시험지', name3: '시험지', type: '박스' })])
+    expect([quantityCorrections(unknown), purchaseGuidesOf(unknown)]).toEqual([[], []])
+    expect(quantityGuideOf(calc, unknown)).toContain('박스당 개수가 없어')
+  })
   test('name the prescription conditions that are missing', () => {
     const open = calcOf({ diabetesType: '제2형', insulinUsage: '투여' })
     expect(supportView(open, [strips]).missing).toEqual(['인슐린주사 횟수'])
