@@ -28,6 +28,7 @@ export {
   HEAD_OFFICE_COMPANY_KEY,
   isCompany,
   isDemoAccount,
+  NO_CERTIFICATE,
 } from './session/global-state'
 export { ask, type AskOptions } from './http/ask'
 export { $http } from './http/client'

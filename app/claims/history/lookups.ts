@@ -1,6 +1,6 @@
 import type { CrawlResult, CrawlTask } from '@bridge/index'
 import { shallowReactive } from 'vue'
-import { $globalState, $toast, companyKey, desktop, minuteInKorea } from '@/core'
+import { $globalState, $toast, companyKey, desktop, minuteInKorea, NO_CERTIFICATE } from '@/core'
 import type { HistoryTab } from './history-row'
 import { crawlTabOfTask, LOOKUP_LABELS, storeLookup, yearOf, type Lookup, type Unsaved } from './store-lookup'
 
@@ -28,13 +28,7 @@ export interface Period {
 export function mayLookUp(tab: HistoryTab): boolean {
   const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
   if (!certificate || !password) {
-    const isMonthly = tab === 'monthly'
-    $toast.info(
-      isMonthly ? '공단 조회 불가' : '공단 청구조회 불가능',
-      isMonthly
-        ? '공인인증서 정보가 설정되지 않아 공단 지급처리금액을 조회할 수 없습니다.'
-        : '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.',
-    )
+    $toast.info(tab === 'monthly' ? '공단 조회 불가' : '공단 청구조회 불가능', NO_CERTIFICATE)
   } else if (tab === 'monthly' ? claimCrawling.isBusy(tab) : claimCrawling.isListBusy()) {
     $toast.warning('크롤링 진행 중', '이미 청구내역 조회가 진행 중입니다.')
   } else if (!desktop()) {

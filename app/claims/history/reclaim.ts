@@ -13,6 +13,7 @@ import {
   useUnsaved,
   withBusyDialog,
   type HttpError,
+  NO_CERTIFICATE,
 } from '@/core'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { storeUnsentCount } from '../batch/interrupted-runs'
@@ -64,8 +65,7 @@ const labelOf = (category: ReclaimCategory | null) =>
 function mayReclaim(): boolean {
   const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
   if (!certificate || !password) {
-    const description = '공인인증서 정보가 설정되지 않았습니다. 관리자에게 문의하세요.'
-    $toast.warning('공인인증서 정보 없음', description)
+    $toast.warning('공인인증서 정보 없음', NO_CERTIFICATE)
     return false
   }
   if (desktop()) return true

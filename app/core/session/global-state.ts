@@ -120,3 +120,7 @@ export const hasFeature = (feature: string): boolean => $globalState.company_fea
 
 /** The demo login: personal data is blurred and exports are refused. */
 export const isDemoAccount = (): boolean => $globalState.id === 'test'
+
+/** Shown instead of a run at the insurer's site. */
+export const NO_CERTIFICATE =
+  '공인인증서 정보가 없습니다. 관리자가 시스템 관리 > 회사 정보에서 등록할 수 있습니다.'

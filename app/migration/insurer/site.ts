@@ -1,6 +1,6 @@
 import type { CrawlResult, CrawlTask } from '@bridge/index'
 import { ref, watch } from 'vue'
-import { $dialog, $globalState, crawler, desktop, failureReason, session } from '@/core'
+import { $dialog, $globalState, crawler, desktop, failureReason, session, NO_CERTIFICATE } from '@/core'
 import { showErrorNotification } from '../notices'
 
 export const UNKNOWN = '알 수 없는 오류가 발생했습니다.'
@@ -20,8 +20,7 @@ export async function mayAskInsurer(name: string): Promise<boolean> {
 export async function hasCertificate(): Promise<boolean> {
   const { company_certificate_id: certificate, company_certificate_pw: password } = $globalState
   if (certificate && password) return true
-  const text = '공인인증서 정보가 설정되지 않았습니다. 설정에서 인증서 정보를 입력해주세요.'
-  await $dialog.alert('warning', '인증서 정보 없음', text)
+  await $dialog.alert('warning', '인증서 정보 없음', NO_CERTIFICATE)
   return false
 }
 

@@ -46,6 +46,7 @@ export function useBank() {
   return reactive({ list: members, members: computed(() => members.all), days, ready })
 }
 export type Bank = ReturnType<typeof useBank>
+export const NO_MEMBERS = '출금할 수 있는 정상등록 회원이 없습니다.'
 
 const STATUSES = ['대기', '출금완료', '실패', '취소중', '취소완료']
 export const STATUS_OPTIONS = STATUSES.map((label, value) => ({ value: String(value), label }))

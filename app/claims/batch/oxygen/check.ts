@@ -36,8 +36,12 @@ export function validatePatientForAutomation(
   const certificate = certificateOf(row, company)
   const number = compactResidentNumber(row.residentNumber)
   return [
-    error(certificate.name.trim(), '공인인증서 ID', '공인인증서 ID가 없습니다'),
-    error(certificate.password.trim(), '공인인증서 PW', '공인인증서 비밀번호가 없습니다'),
+    error(certificate.name.trim(), '공인인증서 ID', '공인인증서 ID가 없습니다 (시스템 관리 > 회사 정보)'),
+    error(
+      certificate.password.trim(),
+      '공인인증서 PW',
+      '공인인증서 비밀번호가 없습니다 (시스템 관리 > 회사 정보)',
+    ),
     error(row.name, '환자명', '환자명이 없습니다'),
     error(/^\d{13}$/.test(number), '주민등록번호', '주민등록번호가 없거나 13자리가 아닙니다'),
     step === '청구등록' ? checkClaim(row, files) : checkDelegation(files),

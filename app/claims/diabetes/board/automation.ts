@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { $dialog, $globalState, $toast, ask, crawler, openScreen } from '@/core'
+import { $dialog, $globalState, $toast, ask, crawler, openScreen, NO_CERTIFICATE } from '@/core'
 import { readOrders } from '@/core/order/read-orders'
 import { claimBatch, type BatchClaim } from '../../batch/claim-batch'
 import { alertNoPatients, mayStart, runOrReport } from '../../batch/may-start'
@@ -29,10 +29,7 @@ let isChoosing = false
 export async function runDiabetesClaimAutomation(): Promise<void> {
   if (!(await crawler()) || isChoosing || !(await mayStart())) return
   const { company_certificate_id: name, company_certificate_pw: password } = $globalState
-  if (!name || !password) {
-    const text = '공인인증서 정보가 설정되지 않았습니다.\n관리자에게 문의하세요.'
-    return $dialog.alert('info', '공단 청구 불가능', text)
-  }
+  if (!name || !password) return $dialog.alert('info', '공단 청구 불가능', NO_CERTIFICATE)
   isChoosing = true
   const chosen = await runOrReport(choose).finally(() => (isChoosing = false))
   if (chosen) await run(chosen, { name, password })
