@@ -42,8 +42,12 @@ export interface ClaimTask extends CrawlTask {
  */
 export type ClaimOutcome = 'done' | 'refused' | 'unconfirmed' | 'stopped' | 'not-sent'
 
-/** Failure reason of a claim that the insurer may or may not have received. */
+/**
+ * The reasons in the shared claim log contain these words for claims that the insurer may have received, or has accepted. Never
+ * change them: the company's other computers may run another version, which would send such a claim again without asking.
+ */
 export const UNKNOWN_END = '접수 여부 모름'
+export const ACCEPTED_END = '접수 확인됨'
 
 export type ClaimResult = CrawlResult &
   (

@@ -6,7 +6,7 @@ import { assistiveClaimOfRow, sentAssistiveClaim } from './assistive/record'
 import { diabetesClaimOfRow, sentDiabetesClaim } from './diabetes/record'
 import type { AnyClaim, ClaimKind } from './kinds'
 import { claimOfRow, sentClaim } from './oxygen/record'
-import { acceptedClaimIds } from './run/stored-results'
+import { acceptedClaimIds } from './run/accepted-claims'
 
 const LABELS = { name: '성명', residentNumber: '주민등록번호', phone: '전화번호' }
 type Patient = Record<keyof typeof LABELS, string>

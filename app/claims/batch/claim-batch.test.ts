@@ -6,7 +6,7 @@ import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { skipTimers } from '@/testing/skip-timers'
 import { claimFailures } from '../run/claim-log'
 import { claimRun } from '../run/claim-run'
-import { unrecordedClaims } from '../run/stored-results'
+import { unrecordedClaims } from '../run/accepted-claims'
 import { claimBatch, type BatchClaim } from './claim-batch'
 import { reportInterruptedRuns } from './interrupted-runs'
 

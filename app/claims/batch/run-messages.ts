@@ -44,7 +44,7 @@ export const CERTIFICATE_REFUSED = '인증서나 비밀번호가 거절되어 �
 /** What the user should do about claims without success, the most urgent first. */
 const ADVICE = {
   look: () =>
-    `접수 여부 모름: ${LOOK_FIRST} 접수되었으면 주문서에서 '상태만 올리기'를 누르고, 없으면 다시 청구하세요.`,
+    `${UNKNOWN_END}: ${LOOK_FIRST} 접수되었으면 주문서에서 '상태만 올리기'를 누르고, 없으면 다시 청구하세요.`,
   certificate: () =>
     '인증서: 틀린 비밀번호를 반복하면 인증서가 잠깁니다. 관리자와 인증서·비밀번호를 확인한 뒤 다시 청구하세요.',
   correct: (kind: ClaimKind) =>

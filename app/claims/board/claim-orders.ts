@@ -11,7 +11,7 @@ import {
   session,
   type AskOptions,
 } from '@/core'
-import { recordPending, unrecordedClaims } from '../run/stored-results'
+import { retryRecording } from '../run/accepted-claims'
 
 const AT_ONCE = 8
 const VISIBLE_ROWS = 10
@@ -120,7 +120,7 @@ export function claimOrders<Claims, Row extends { id: number }>(how: {
     /** Orders of the pages read so far; some pages are read again. */
     const seen = new Set<number>(changed)
     try {
-      if (unrecordedClaims().length) await recordPending()
+      await retryRecording()
       const readPage = async (page: number, contentsSize: number) => {
         const params = {
           rentalSearch: '',

@@ -1,5 +1,5 @@
 import { computed, reactive, shallowReactive, watch } from 'vue'
-import { UNKNOWN_END, type ClaimTaskType } from '@bridge/index'
+import { ACCEPTED_END, UNKNOWN_END, type ClaimTaskType } from '@bridge/index'
 import type { AutomationFailure } from '@bridge/server'
 import {
   $globalState,
@@ -14,6 +14,7 @@ import {
 import { serverNow } from '@/core/http/server-clock'
 import type { ClaimKind } from '../kinds'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
+import { storedList } from './stored-list'
 
 /** A step of a claim at the insurer. */
 export interface ClaimRef {
@@ -41,7 +42,6 @@ export interface ClaimEntry extends AutomationFailure {
 }
 
 export const LOOK_FIRST = '공단 청구내역에서 확인하기 전에는 다시 청구하지 마세요.'
-const ACCEPTED = '접수 확인됨'
 
 const noEntries = (): Record<LogKind, ClaimEntry[]> => ({
   oxygen: [],
@@ -101,7 +101,10 @@ function typeOf({ kind, step }: LoggedClaim): ClaimTaskType {
   return step === '청구등록' ? 're-oxygen-claim' : 're-claim-list'
 }
 const claimKeyOf = (claim: LoggedClaim) => `${typeOf(claim)} ${claim.id}`
-/** Prefix of every reason: the list has no error details, and may contain claims of all kinds. */
+/**
+ * Prefix of every reason: the list has no error details, and may contain claims of all kinds. Other versions of the program read it,
+ * too.
+ */
 const REASON_PREFIX = /^\[((\S+) \d+)(?: ([^\]]+))?\] /
 /** After this time the sending computer counts as switched off or offline. */
 const SENDS_WITHIN_MS = 15 * 60_000
@@ -113,7 +116,11 @@ function readEntry(kind: LogKind, stored: AutomationFailure): ClaimEntry | [] {
   if (kind === 'reclaim' ? !type?.startsWith('re-') : type && !type.startsWith(kind)) return []
   const reason = stored.failure_reason.slice(mark.length)
   const isSending = run && serverNow() - timeOfServer(stored.created_at) < SENDS_WITHIN_MS
-  const ended = reason.startsWith(ACCEPTED) ? 'accepted' : reason.includes(UNKNOWN_END) ? 'unknown' : 'failed'
+  const ended = reason.startsWith(ACCEPTED_END)
+    ? 'accepted'
+    : reason.includes(UNKNOWN_END)
+      ? 'unknown'
+      : 'failed'
   return { ...stored, failure_reason: reason, state: isSending ? 'sending' : ended, claim, run }
 }
 
@@ -158,10 +165,10 @@ function sent(claim: LoggedClaim): ClaimEntry[] {
   return entriesOf(claim).filter(({ state }) => state !== 'failed')
 }
 
-/** The `num`s of claim records with an entry of this state. */
-function recordsOf(kind: ClaimKind, state: ClaimEntry['state']): number[] {
+/** The `num`s of claim records with an entry of these states. */
+function recordsOf(kind: ClaimKind, ...states: ClaimEntry['state'][]): number[] {
   return claimLog.of[kind].flatMap((entry) =>
-    entry.state === state && entry.claim ? Number(entry.claim.split(' ')[1]) : [],
+    states.includes(entry.state) && entry.claim ? Number(entry.claim.split(' ')[1]) : [],
   )
 }
 
@@ -199,9 +206,7 @@ async function reserve(claim: LoggedClaim, run: string): Promise<boolean> {
 
 const obsoleteKey = (company: string | number) => `releasedClaims_${company}`
 /** Entries to delete. If the server could not delete them, the next read tries again. */
-function obsoleteIds(company = companyKey()): string[] {
-  return JSON.parse(localStorage.getItem(obsoleteKey(company)) ?? '[]')
-}
+const obsoleteIds = (company = companyKey()): string[] => storedList(obsoleteKey(company))
 const idOf = ({ run, num }: ClaimEntry) => run ?? String(num)
 
 async function discard(
@@ -242,7 +247,7 @@ async function storeOutcome(
   const before = (await readEntriesOf(claim)).filter(
     ({ state }) => state !== 'failed' && (state !== 'accepted' || end === 'accepted'),
   )
-  const entry = await add(claim, end === 'accepted' ? ACCEPTED : `${why}\n${LOOK_FIRST}`)
+  const entry = await add(claim, end === 'accepted' ? ACCEPTED_END : `${why}\n${LOOK_FIRST}`)
   if (entry.local_only) return false
   await discard(before)
   return true

@@ -8,7 +8,7 @@ import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { claimFailures, claimLog, LOOK_FIRST } from './claim-log'
 import { claimRun, type ClaimJob } from './claim-run'
 import { clientInfoOf, type ClaimOrder } from './claim-task'
-import { recordPending, unrecordedClaims } from './stored-results'
+import { retryRecording, unrecordedClaims } from './accepted-claims'
 
 const order: ClaimOrder = {
   id: 7,
@@ -83,7 +83,7 @@ test('an accepted claim is recorded once our server responds, and never sent aga
   expect(await claimRun.send(job())).toMatchObject({ outcome: 'done', isRecorded: false })
   expect(unrecordedClaims()).toMatchObject([{ claimDataId: 3 }])
   isAway = false
-  await recordPending()
+  await retryRecording()
   expect([tasks.length, recorded.length, unrecordedClaims()]).toEqual([1, 1, []])
 })
 
@@ -92,7 +92,7 @@ test('a delegation is recorded for each claim that it covers, also after our ser
   const end = await claimRun.send(job({ kind: 'diabetes', step: '위임내역등록', others: [4] }))
   expect(end).toMatchObject({ outcome: 'done', isRecorded: false })
   isAway = false
-  await recordPending()
+  await retryRecording()
   expect(recorded).toMatchObject([{ claimDataId: 3 }, { claimDataId: 4 }])
   expect(tasks).toHaveLength(1)
 })

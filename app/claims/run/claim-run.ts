@@ -15,7 +15,7 @@ import type { ClaimKind } from '../kinds'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
 import { claimLog, type ClaimRef } from './claim-log'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
-import { recordAcceptedTogether } from './stored-results'
+import { recordAcceptedTogether } from './accepted-claims'
 
 /** The content of a claim for the insurer's portal. */
 export interface ClaimContent {

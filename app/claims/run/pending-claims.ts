@@ -6,7 +6,7 @@ import { reportLostReclaims } from '../history/pending-reclaims'
 import { LOOK_FIRST } from './claim-log'
 import { claimRun, shareOutcome, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
-import { recordAcceptedTogether, recordPending } from './stored-results'
+import { recordAcceptedTogether, retryRecording } from './accepted-claims'
 
 /** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
@@ -90,7 +90,7 @@ export function usePendingClaims(): void {
   onMounted(async () => {
     // A notification on the login page would be lost.
     if (!session.signedIn) return
-    void recordPending()
+    void retryRecording()
     reportInterruptedRuns()
     void reportLostReclaims()
     if (!host || !mine().length) return

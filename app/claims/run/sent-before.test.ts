@@ -7,7 +7,7 @@ import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import { claimLog, type ClaimRef } from './claim-log'
 import { askAboutSentClaim, findEarlierAttempts } from './sent-before'
-import { recordAccepted } from './stored-results'
+import { recordAccepted } from './accepted-claims'
 
 afterEach(() => {
   vi.restoreAllMocks()

@@ -1,3 +1,4 @@
+import { ACCEPTED_END, UNKNOWN_END } from '@bridge/index'
 import {
   $dialog,
   $format,
@@ -12,12 +13,12 @@ import { currentOperation } from '@/core/http/operation'
 import type { ClaimKind } from '../kinds'
 import { claimLog, type ClaimEntry, type ClaimRef } from './claim-log'
 import { taskTypeOf } from './claim-task'
-import { unrecordedClaims } from './stored-results'
+import { unrecordedClaims } from './accepted-claims'
 
 const STATES = {
   sending: '다른 컴퓨터에서 보내는 중',
-  unknown: '접수 여부 모름',
-  accepted: '접수 확인됨',
+  unknown: UNKNOWN_END,
+  accepted: ACCEPTED_END,
 }
 export type SentState = keyof typeof STATES
 interface Earlier {

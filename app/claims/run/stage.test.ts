@@ -3,7 +3,7 @@ import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
 import type { ClaimKind } from '../kinds'
 import { storeStage } from './stage'
-import { recordAccepted } from './stored-results'
+import { recordAccepted } from './accepted-claims'
 
 const completed = vi.fn()
 addEventListener('claim-display-status-completed', (event) => completed((event as CustomEvent).detail))

@@ -2,12 +2,11 @@ import { watch } from 'vue'
 import { ask } from '@/core'
 import { claimOrders } from '../../board/claim-orders'
 import { claimLog } from '../../run/claim-log'
-import { acceptedClaimIds } from '../../run/stored-results'
+import { acceptedClaimIds } from '../../run/accepted-claims'
 import { diabetesRow, isSamePatient } from './rows'
 
 /** Claims that the insurer has, or may have, according to the log. */
-const attemptedClaimIds = () =>
-  (['accepted', 'unknown', 'sending'] as const).flatMap((state) => claimLog.recordsOf('diabetes', state))
+const attemptedClaimIds = () => claimLog.recordsOf('diabetes', 'accepted', 'unknown', 'sending')
 
 /** The company's diabetes orders, with their claims. */
 const orders = claimOrders({

@@ -2,7 +2,7 @@ import type { ListedOxygenClaim } from '@bridge/server'
 import { onActivated, onDeactivated, shallowReactive, watch } from 'vue'
 import { ask, coalesce, failureReason, onPageEvents, retryTogether, session } from '@/core'
 import { keepIfEqual } from '@/core/memoize'
-import { recordPending, unrecordedClaims } from '../../run/stored-results'
+import { retryRecording, unrecordedClaims } from '../../run/accepted-claims'
 import { GENERAL_STAGES } from '../stages'
 import { patientRow, type OxygenPatientRow } from './patient-row'
 
@@ -65,7 +65,7 @@ async function load({ silent = false } = {}): Promise<void> {
 async function read(): Promise<void> {
   const user = session.number
   try {
-    if (unrecordedClaims().length) await recordPending()
+    await retryRecording()
     const { data } = await ask('GET /getAllOxygenPatients', {}, { silent: true })
     if (session.number !== user) return
     const accepted = acceptedStages()

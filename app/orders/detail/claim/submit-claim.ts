@@ -6,7 +6,6 @@ import {
   findMissingClaimFields,
   isSensorClaim,
   LOOK_FIRST,
-  unrecordedClaims,
   type AnyClaim,
   type ClaimEnd,
   type ClaimRunStep,
@@ -139,12 +138,11 @@ export function claimSubmission(
   async function sendClaim(): Promise<void> {
     const step = '청구등록'
     if (!(await prepareStep(step))) return
-    const accepted = new Set(unrecordedClaims().map(({ claimDataId }) => claimDataId))
     const claims = await loadClaims()
     if (!claims) return
     const isSent = (one: AnyClaim) => !isOpen(one) || Boolean(claim.sentOf(one))
     const candidates = claims
-      .filter(({ num, status }) => !accepted.has(num) && (claim.kind === 'assistance' || status === step))
+      .filter(({ status }) => claim.kind === 'assistance' || status === step)
       .sort((one, other) => Number(isSent(one)) - Number(isSent(other)) || cycleOf(other) - cycleOf(one))
     if (!candidates.length) {
       return $dialog.alert('warning', '청구 진행 불가', "'청구등록' 상태인 청구 데이터가 없습니다.")

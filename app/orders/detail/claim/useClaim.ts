@@ -11,13 +11,12 @@ import {
   flowOf,
   nextStage,
   readOrderEvents,
-  recordPending,
+  retryRecording,
   returnedOn,
   sentStateOf,
   statusChange,
   storedStage,
   storeStage,
-  unrecordedClaims,
   type AnyClaim,
   type ClaimFinding,
   type ClaimGuide,
@@ -142,7 +141,7 @@ export function useClaim(order: StoredOrderState, documents: Documents) {
     loadEvents().catch(() => {})
     try {
       // Claims that the insurer has accepted may not be recorded on our server yet.
-      if (unrecordedClaims().length) await recordPending()
+      await retryRecording()
       Object.assign(state, await newest(fetchClaims(kind, order.id)))
       state.phase = 'ready'
     } catch (error) {

@@ -15,17 +15,14 @@ interface AcceptedClaim {
 }
 
 const PAUSE_MS = 1500
-const unrecordedKey = (company: string | number) => `acceptedClaims_${company}`
 const isSame = (one: AcceptedClaim, other: AcceptedClaim) =>
   one.claimDataId === other.claimDataId && one.claimType === other.claimType && one.step === other.step
 
+const keyOf = (company: string | number) => `acceptedClaims_${company}`
 /** Accepted claims that our server has not recorded yet. They survive a restart. */
-export const unrecordedClaims = (company: string | number = companyKey()): AcceptedClaim[] =>
-  storedList(unrecordedKey(company))
-const saveUnrecorded = (claims: AcceptedClaim[], company: string | number = companyKey()) =>
-  claims.length
-    ? localStorage.setItem(unrecordedKey(company), JSON.stringify(claims))
-    : localStorage.removeItem(unrecordedKey(company))
+export const unrecordedClaims = (company = companyKey()): AcceptedClaim[] => storedList(keyOf(company))
+const saveUnrecorded = (claims: AcceptedClaim[], company = companyKey()) =>
+  localStorage.setItem(keyOf(company), JSON.stringify(claims))
 
 const QUIET = { silent: true, silentUnauthorized: true }
 
@@ -88,7 +85,7 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
 }
 
 /**
- * Records the claim on our server; true if that worked. Otherwise `recordPending` tries again for the next user of the same
+ * Records the claim on our server; true if that worked. Otherwise `retryRecording` tries again for the next user of the same
  * company.
  */
 export async function recordAccepted(claim: AcceptedClaim, company = companyKey()): Promise<boolean> {
@@ -111,7 +108,7 @@ export async function recordAcceptedTogether(
   return !stored.includes(false)
 }
 
-/** Records the accepted claims that our server has missed. */
-export async function recordPending(): Promise<void> {
+/** Records the accepted claims that our server has missed. Called before a page reads claims. */
+export async function retryRecording(): Promise<void> {
   for (const claim of unrecordedClaims()) await store(claim)
 }
