@@ -119,8 +119,8 @@ type Reading =
 const isCode = (mark: unknown) => /^-?\d+$/.test(String(mark))
 const isFailure = (code: number) => code !== 1 && (code < 200 || code > 299)
 
-/** `code` may also be a text, such as that of a product. */
-const isRefusal = ({ success, statusCode, code, status }: Record<string, unknown>): boolean =>
+/** Whether a response with a success status is a refusal. `code` may also be a text, such as that of a product. */
+export const isRefusal = ({ success, statusCode, code, status }: Record<string, unknown>): boolean =>
   [false, 0, '0'].includes(success as string) ||
   status === 'error' ||
   status === 'fail' ||

@@ -107,7 +107,7 @@ test('an empty list is never sent; a failure is reported and the next lookup run
     targetTab === 'claim-list'
       ? { success: false, error: '점검 중' }
       : { success: true, data: { claimData: [rows[3]] } }
-  reply = { success: false, message: '저장 공간 부족' }
+  reply = { success: '0', message: '저장 공간 부족' }
   startAutoCrawling({ ...request, companyFeatures: ['assistive'] })
   await ended()
   expect(posts.map(({ path, body }) => [path, body.targetTab])).toEqual([

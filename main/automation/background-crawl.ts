@@ -12,6 +12,7 @@ import {
   type CrawlResult,
   type CrawlTask,
 } from '@bridge'
+import { isRefusal } from '@bridge/server/path'
 import { apiBase } from '../central-server'
 import { send } from '../channels'
 import { log } from '../log'
@@ -148,8 +149,8 @@ class BackgroundCrawl {
         body: JSON.stringify(body),
         timeout: 30_000,
       })
-      const reply = data as { success?: boolean; message?: string } | null
-      if (reply?.success === false) throw new Error(reply.message || '서버가 저장을 거부했습니다.')
+      const reply = (data ?? {}) as { message?: string }
+      if (isRefusal(reply)) throw new Error(reply.message || '서버가 저장을 거부했습니다.')
       return { success: true }
     } catch (error) {
       const text = messageOf(error)
