@@ -168,6 +168,16 @@ test.each<[string, CmsWithdrawal[], isUnderpaid: boolean]>([
     false,
   ],
   [
+    'two months failed, three drawn at once',
+    [drawn('M', '20250110', 2), drawn('M', '20250210', 2, 100_000), drawn('M', '20250310', 0, 150_000)],
+    false,
+  ],
+  [
+    'two months failed, two drawn',
+    [drawn('M', '20250110', 2), drawn('M', '20250210', 2, 100_000), drawn('M', '20250310', 0, 100_000)],
+    true,
+  ],
+  [
     'last month failed, and its repetition was cancelled',
     [drawn('M', '20250210', 2), drawn('M', '20250217', 4), drawn('M', '20250310')],
     true,

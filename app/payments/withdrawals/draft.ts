@@ -43,7 +43,9 @@ export function buildDraft(listed: readonly CmsWithdrawal[], month: string): Wit
     inMonth(all, monthKey(month)).some(({ status }) => Number(status) !== 4)
   const isUnderpaid = (all: readonly CmsWithdrawal[]) => {
     const [last] = inMonth(all, monthKey(month, -1))
-    const owed = last && hasFailed(last) ? 2 * Number(last.req_amt) : 1
+    // The failed amount may contain earlier failures: the lowest amount is that of one month.
+    const monthly = Math.min(...all.map(({ req_amt }) => Number(req_amt)))
+    const owed = last && hasFailed(last) ? Number(last.req_amt) + monthly : 1
     return sumOf(inMonth(all, monthKey(month))) < owed
   }
   const registered = [...withdrawals].filter(([id, all]) => id && isRegistered(all))
