@@ -176,6 +176,14 @@ test.each<
 >([
   ['an overwrite is sent again after a broken connection', 'overwrite', 0, networkError, 2, 0],
   ['an overwrite is not sent again after a long silence', 'overwrite', 30_000, networkError, 1, 120_000],
+  [
+    'an overwrite is not sent again after two minutes of silence',
+    'overwrite',
+    120_000,
+    networkError,
+    1,
+    120_000,
+  ],
   ['an overwrite is not sent again after a gateway timeout', 'overwrite', 1000, gatewayTimeout, 1, 120_000],
   ['an edit is left to its caller', 'compared', 0, networkError, 1, 0],
   ['an edit fails once the server can no longer execute it', 'compared', 60_000, networkError, 1, 120_000],

@@ -56,7 +56,8 @@ export async function sendWrite(
   }
   const isOpen = () => Date.now() < openUntil
   try {
-    if (policy === 'idempotent' || policy === 'delete') return await sendTwice(attempt, isOpen, policy)
+    if (policy === 'idempotent' || policy === 'delete')
+      return await sendTwice(attempt, () => openUntil > 0, policy)
     if (typeof policy === 'string') return await attempt()
     return await inSequence(fingerprint, () =>
       sendAndVerify(policy, input, fingerprint, attempt, isOpen, wait),
@@ -79,18 +80,18 @@ const isTimeout = ({ code, message, response, cause }: HttpError): boolean =>
   message.endsWith('(timeout)') ||
   response?.status === 504 ||
   (cause instanceof HttpError && isTimeout(cause))
-/** When a request that fails now with `error` can't be executed any more. */
+/** When a request that fails now with `error` can't be executed any more. 0: it has ended on the server, too. */
 export const latestExecution = (sentAt: number, error: unknown): number =>
   isResponseLost(error) && (Date.now() - sentAt >= QUICK_FAILURE_MS || isTimeout(error as HttpError))
     ? sentAt + REQUEST_LIFETIME_MS
-    : Date.now()
+    : 0
 
 /** Without the host, the browser may repeat a request when the connection breaks, and the page is not informed. */
 const browserMayRetry = () => !desktop()
 
 async function sendTwice(
   send: () => Promise<unknown>,
-  isOpen: () => boolean,
+  wasSlow: () => boolean,
   policy: 'idempotent' | 'delete',
 ): Promise<unknown> {
   const isDelete = policy === 'delete'
@@ -101,7 +102,7 @@ async function sendTwice(
   } catch (first) {
     if (isGone(first) && browserMayRetry()) return {}
     // A late retry could undo what a colleague has changed since.
-    if (!isResponseLost(first) || (isOpen() && !isDelete)) throw first
+    if (!isResponseLost(first) || (wasSlow() && !isDelete)) throw first
     return send().catch((error) => (isGone(error) ? {} : Promise.reject(error)))
   }
 }
