@@ -92,6 +92,8 @@ async function cleanupStaleProfiles() {
 
 async function update() {
   const { modules } = crawlers
+  // At the start, scripts staged earlier may be on their way into place.
+  await crawlers.prepared
   const result = await updateCrawlerScripts({ isInUse: () => modules.isInUse })
   if (result?.success && result.updated && !modules.isInUse) {
     await flushCrawlerLog()

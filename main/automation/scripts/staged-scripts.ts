@@ -1,4 +1,5 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { log } from '../../log'
 import { moveFile } from '../../platform/move-file'
@@ -30,6 +31,9 @@ class ScriptsNotWritten extends Error {
 }
 
 const stagingOf = (folder: string) => join(folder, '.update')
+/** Tries again while a virus scanner holds one of the new files. */
+const removeStaged = (folder: string) =>
+  rm(stagingOf(folder), { recursive: true, force: true, maxRetries: 10 })
 const readyFile = (folder: string) => join(stagingOf(folder), 'ready.json')
 
 async function install(from: string, to: string) {
@@ -58,7 +62,7 @@ export const installedScriptVersion = (folder: string) =>
 /** Writes new scripts next to the installed ones, which stay in use. */
 export async function stageScripts(folder: string, version: string, files: ScriptFile[]) {
   const staging = stagingOf(folder)
-  rmSync(staging, { recursive: true, force: true })
+  await removeStaged(folder)
   try {
     for (const { name, data } of files) {
       const file = join(staging, 'files', name)
@@ -70,7 +74,7 @@ export async function stageScripts(folder: string, version: string, files: Scrip
       JSON.stringify({ version, files: files.map(({ name }) => name) }),
     )
   } catch (error) {
-    rmSync(staging, { recursive: true, force: true })
+    await removeStaged(folder)
     throw error
   }
 }
@@ -94,7 +98,7 @@ async function replaceScripts(folder: string) {
   const staging = stagingOf(folder)
   if (!existsSync(staging)) return
   const staged = stagedScripts(folder)
-  if (!staged) return rmSync(staging, { recursive: true, force: true })
+  if (!staged) return removeStaged(folder)
 
   const stagedFile = (name: string) => join(staging, 'files', name)
   const backupOf = (name: string) => join(staging, 'old', name)
@@ -122,7 +126,7 @@ async function replaceScripts(folder: string) {
   if (skipped.length)
     log.warn('Crawler', `부수 파일 ${skipped.length}개 갱신 실패(무시): ${skipped.slice(0, 3).join(', ')}`)
   await writeAtomically(join(folder, 'version.txt'), staged.version)
-  rmSync(staging, { recursive: true, force: true })
+  await removeStaged(folder)
 
   async function rollBack() {
     for (const name of staged!.files) {
@@ -130,6 +134,6 @@ async function replaceScripts(folder: string) {
       await install(join(folder, name), stagedFile(name))
       if (existsSync(backupOf(name))) await install(backupOf(name), join(folder, name))
     }
-    rmSync(staging, { recursive: true, force: true })
+    await removeStaged(folder)
   }
 }

@@ -1,6 +1,8 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, delimiter, join } from 'node:path'
+import { log } from '../../log'
 import { userData, windowsDesktop } from '../../paths'
 import type { Devtools } from './devtools'
 
@@ -31,9 +33,12 @@ export async function openFrameless(browser: Devtools, address: string) {
   async function install() {
     const before = new Set(findShortcuts())
     await browser.send('PWA.install', { ...app, installUrlOrBundleUrl: address + 'web-app.html' })
-    // Shortcuts of the web app would open the page without the host.
+    // Shortcuts of the web app would open the page without the host. Virus scanners hold new ones for a moment.
     for (const file of findShortcuts())
-      if (!before.has(file) && basename(file).startsWith(NAME)) rmSync(file, { recursive: true, force: true })
+      if (!before.has(file) && basename(file).startsWith(NAME))
+        void rm(file, { recursive: true, force: true, maxRetries: 10 }).catch((error) =>
+          log.warn('Window', '바로가기 삭제 실패:', error),
+        )
     await browser.send('PWA.changeAppUserSettings', { ...app, displayMode: 'standalone' })
     await launch()
   }
