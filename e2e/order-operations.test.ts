@@ -117,9 +117,9 @@ test('the orders of the period are saved as a workbook', async () => {
   const [name] = await eventually(() => readdirSync(program.downloads), 'the workbook')
   expect(name).toMatch(/^전체_주문서_\d{8}\.xlsx$/)
   const book = read(readFileSync(join(program.downloads, name)))
-  const rows = utils.sheet_to_json<Record<string, string>>(book.Sheets[book.SheetNames[0]])
+  const rows = utils.sheet_to_json<Record<string, unknown>>(book.Sheets[book.SheetNames[0]])
   expect(rows.map((row) => [row['주문일자'], row['고객명'], row['구분'], row['수량']])).toEqual([
-    ['2024-03-09', '김하늘', '산소발생기', '1'],
+    ['2024-03-09', '김하늘', '산소발생기', 1],
     ['2024-03-05', '김하늘', '산소발생기', '1,1,1'],
   ])
 })

@@ -216,6 +216,23 @@ test('a bulk extension takes a payment, which moves no date and is stored once',
   expect(vi.mocked($dialog.confirm).mock.lastCall![0].text).not.toContain('대여 종료일')
 })
 
+test('a virtual account is for the newest period, and a further one for a new period', async () => {
+  const memo = '대여 종료일이 1개월 연장되어 2026-01-31로 변경되었습니다.'
+  entries.push({ num: 1, type: '연장', date: '2026-01-29 09:30:00', memo })
+  const { history } = await open()
+  const account = { paymentAmount: 50_000, vano: '7901', bank: '농협', row: Promise.resolve(undefined) }
+  for (const _ of [1, 2]) {
+    await history.recordAccount(account)
+    await history.load()
+  }
+  const types = history.periods.map(({ number, payment }) => [number, payment?.type])
+  expect(types).toEqual([
+    [3, '연장'],
+    [2, '결제'],
+    [1, undefined],
+  ])
+})
+
 test('before an extension is deleted, the user reads which payment goes and which end stays', async () => {
   const { extension, history } = await open()
   pay(undefined, '카드', 70_000)

@@ -46,18 +46,22 @@ export function useRentalHistory(order: StoredOrderState) {
   // Every change of the order can add an entry.
   watch(() => order.stored, list.reload, { immediate: true })
 
-  /** Records the pending payment of a virtual account that was sent. */
+  const dateOf = (extension: RentalHistoryEntry) => new Date(momentOf(extension)).toISOString()
+
+  /** Records the pending payment of a virtual account that was sent: for the newest period, or a further one if that has a payment. */
   async function recordAccount(sent: AccountSentForOrder): Promise<void> {
+    const [newest] = state.periods
+    const unpaid = newest?.payment ? null : newest?.extension
     const payment = {
       orderId: order.id,
       rentalId: order.stored.rental_id ?? null,
-      type: '연장',
+      type: unpaid ? '결제' : '연장',
       paymentType: '가상계좌',
       paymentNumber: null,
       paymentAmount: sent.paymentAmount,
       paymentStatus: '대기',
       memo: accountMemo('가상계좌 발송', sent.vano, sent.bank),
-      date: new Date().toISOString(),
+      date: unpaid ? dateOf(unpaid) : new Date().toISOString(),
     }
     if (!(await storeSentPayment({ on: 'POST /saveRentalHistory', payment }))) return
     await accounts.identify(sent)
@@ -82,7 +86,7 @@ export function useRentalHistory(order: StoredOrderState) {
           paymentAmount: amount,
           paymentStatus: initialStatus(type),
           memo: '',
-          date: new Date(momentOf(extension!)).toISOString(),
+          date: dateOf(extension!),
         }
         await ask('POST /saveRentalHistory', payment, silent)
         await load()
