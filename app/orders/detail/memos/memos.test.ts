@@ -6,6 +6,10 @@ import { memoThread } from '@/core/order/memo-thread'
 import { createOrder, type OrderEvents } from '../record/stored-order'
 import { useMemos } from './useMemos'
 
+vi.mock('@/core/session/drafts', async (load) => ({
+  ...(await load<object>()),
+  protectDraft: async (text: string) => text,
+}))
 afterEach(() => vi.restoreAllMocks())
 
 test('an unstored memo counts as unsaved, and deleting one needs a confirmation', async () => {
@@ -43,6 +47,25 @@ test('an unstored memo counts as unsaved, and deleting one needs a confirmation'
   await memos.remove(1)
   expect(question).toHaveBeenCalledOnce()
   expect(asked.some(([on]) => on.startsWith('DELETE'))).toBe(false)
+})
+
+test('a memo stored after its page was left does not come back as an unfinished one', async () => {
+  let answer = () => {}
+  fakeServer({
+    'GET /comment/:orderId': () => ({ comment: [] }),
+    'GET /getFeedback/:orderId': () => ({ data: [] }),
+    'POST /comment/:orderId': () => new Promise<void>((resolve) => (answer = resolve)),
+  })
+  const page = effectScope()
+  const memos = page.run(() => useMemos(createOrder(7, {} as OrderEvents), 'memo_7'))!
+  memos.text = '내일 전화'
+  await vi.waitFor(() => expect(localStorage.getItem('memo_7')).toBe('내일 전화'))
+  const stored = memos.send()
+  page.stop()
+  await new Promise((resolve) => setTimeout(resolve))
+  answer()
+  await stored
+  expect(localStorage.getItem('memo_7')).toBeNull()
 })
 
 test('feedback names the user who wrote it, not the person in charge of the order', async () => {

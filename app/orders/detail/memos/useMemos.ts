@@ -28,12 +28,14 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
   const sent = ref('')
   const unsaved = () => [sent.value, state.text].filter((text) => text.trim()).join(' ')
   order.trackChanges(() => (!keptAs && unsaved() !== '') || state.images.length > 0)
+  let keep = () => {}
   if (keptAs) keepText(keptAs)
   /** Restores an unfinished memo when the order is opened again. */
   function keepText(key: string) {
     const kept = useKeptText(key, '메모', unsaved)
     void readKept(key, '메모', (text) => text).then((text) => (state.text ||= text ?? ''))
-    watch(unsaved, (text) => (text ? kept.saveSoon() : kept.clear()))
+    keep = () => (unsaved() ? kept.saveSoon() : kept.clear())
+    watch(unsaved, keep)
     onScopeDispose(kept.flush)
   }
 
@@ -59,6 +61,8 @@ export function useMemos(order: StoredOrderState, keptAs?: string) {
       await thread.add(sent.value, files)
       state.images = state.images.filter((image) => !files.includes(image))
       sent.value = ''
+      // The page may have been left: it would offer this memo again.
+      keep()
     } catch (error) {
       ;[state.text, sent.value] = [unsaved(), '']
       await showFailure(error, '메모를 저장하지 못했습니다.')
