@@ -203,3 +203,22 @@ test.each<
   await vi.runAllTimersAsync()
   expect([requests.length, await end]).toEqual([sent, endedAfter])
 })
+
+test.each<[PathName, string, endedAfter: number]>([
+  ['POST /uploadRecipientsExcel', 'stays open while the server may still work on it', 120_000],
+  ['POST /order', 'is left to its caller at once, who repeats it with the same number', 1000],
+])('after a gateway timeout, %s %s', async (on, _, endedAfter) => {
+  fakeServer({
+    [on]: async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      throw gatewayTimeout()
+    },
+  })
+  const start = Date.now()
+  const end = ask(on, {} as never, { silent: true } as never).then(
+    () => 0,
+    () => Date.now() - start,
+  )
+  await vi.runAllTimersAsync()
+  expect(await end).toBe(endedAfter)
+})

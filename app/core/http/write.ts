@@ -64,8 +64,7 @@ export async function sendWrite(
     )
   } catch (error) {
     if (!isResponseLost(error)) throw error
-    // After `manual`, the caller may repeat it at once: the server accepts its number only once.
-    if (policy !== 'manual' && isOpen()) await wait(openUntil - Date.now())
+    if (policy !== 'numbered' && isOpen()) await wait(openUntil - Date.now())
     throw asUnknownOutcome(error as HttpError)
   }
 }

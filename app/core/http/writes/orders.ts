@@ -12,7 +12,7 @@ const readCollection = (orderId: number) =>
 export const orderWrites = {
   'POST /orderDetailsBatch': 'read',
   /** Has its own key, see `orders/shared/store-order`. */
-  'POST /order': 'manual',
+  'POST /order': 'numbered',
   'PUT /order/:id': {
     async isApplied({ id, products, orderdate, diabetesClaimInfo: _, ...fields }) {
       const { order, products: stored } = await readOrder(id)

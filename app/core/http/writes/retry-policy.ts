@@ -23,7 +23,8 @@ type WriteName = Exclude<PathName, `GET ${string}`>
  * - `'read'`: nothing, because the request changes nothing;
  * - `'idempotent'`: send it again, with the same effect and response;
  * - `'delete'`: the same; "not found" then means that it was deleted;
- * - `'manual'`: the user checks, or the caller, by a number that the server accepts only once;
+ * - `'manual'`: the user checks;
+ * - `'numbered'`: the caller checks or repeats it at once, with a number that the server accepts only once;
  * - a function, for a request that adds something: it finds the stored records with the same content. One that was not
  *   there before is the result of the request;
  * - `{ findEqual }`, for records without an author that colleagues add with the same content, too: the caller asks the user
@@ -35,6 +36,7 @@ type RetryPolicy<On extends WriteName> =
   | 'idempotent'
   | 'delete'
   | 'manual'
+  | 'numbered'
   | ((sent: Input<On>) => Promise<Stored<Reply<On>>[]>)
   | { findEqual(sent: Input<On>): Promise<Key[]> }
   | (MayBeEmpty<Reply<On>> extends true ? { isApplied(sent: Input<On>): Promise<boolean> } : never)
@@ -47,6 +49,7 @@ export type AnyRetryPolicy =
   | 'idempotent'
   | 'delete'
   | 'manual'
+  | 'numbered'
   | ((sent: never) => Promise<(Found<unknown> | Key)[]>)
   | { findEqual(sent: never): Promise<Key[]> }
   | { isApplied(sent: never): Promise<boolean> }
