@@ -51,12 +51,18 @@ function commitField() {
   field.focus({ preventScroll: true })
 }
 
+/** Text that is no date or amount exists only in its field. */
+const hasRefusedText = () =>
+  [...([...document.querySelectorAll('[data-layer]')].at(-1)?.querySelectorAll('input') ?? [])].some(
+    ({ validity }) => validity.customError,
+  )
+
 /** For a dialog's `before-close`. Asks once about all unsaved entries; refuses while one is being saved. */
 export async function mayClose(...entries: Unsaved[]): Promise<boolean> {
   commitField()
   const isSaving = entries.some((entry) => entry.isSaving)
   if (isSaving && !isUnlocked()) return false
-  const changed = entries.find((entry) => entry.isChanged)
+  const changed = entries.find((entry) => entry.isChanged) ?? (hasRefusedText() && entries[0])
   if (!changed) return true
   if (isSaving) return confirmDiscard('처리가 끝나기 전에 닫을까요?', '실패하면 입력한 내용이 사라집니다.')
   return confirmDiscard(changed.question ?? '저장하지 않고 닫을까요?')

@@ -20,6 +20,7 @@ test.each([
   ['2024-13-01', ''],
   ['0099-01-01', ''],
   ['2024-03-05 10:30', ''],
+  ['2024-1-1 12', ''],
   ['내일', ''],
 ])('date typed as "%s" → "%s"', (text, date) => expect(reads(dateTextFormatter, text)).toBe(date))
 
@@ -29,13 +30,16 @@ test.each([
   ['20240305', '2024-03-05 00:00'],
   ['2024-03-05 9:30', ''],
   ['2024-03-05 24:00', ''],
+  ['2024-1-1 10:10:00', ''],
 ])('time typed as "%s" → "%s"', (text, date) => expect(reads(dateTimeTextFormatter, text)).toBe(date))
 
 test.each([
   ['202403', '2024-03'],
   ['2024-3', '2024-03'],
   ['2024-03-05', '2024-03'],
+  ['2024년 3월', '2024-03'],
   ['2024-13', ''],
+  ['2024-1-1', ''],
 ])('month typed as "%s" → "%s"', (text, month) => expect(reads(monthTextFormatter, text)).toBe(month))
 
 test('an invalid date gives an empty text', () => expect(dateTextFormatter.stringify(new Date(NaN))).toBe(''))

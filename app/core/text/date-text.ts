@@ -1,5 +1,3 @@
-import { digitsOf } from './digits'
-
 /** Formats dates for fields, and parses what is typed or pasted. */
 
 export interface DateFormat {
@@ -24,27 +22,25 @@ function exactDate(year: number, month: number, day: number, hour = 0, minute = 
   return same ? date : null
 }
 
-const cut = (digits: string, ...lengths: number[]) => {
-  let at = 0
-  return lengths.map((length) => Number(digits.slice(at, (at += length))))
-}
+/** With two digits for month, day, hour and minute, the separators don't matter: "20240305", "2024-03-05 10:30:59". */
+const FULL = /^\D*(\d{4})\D*(\d\d)(?:\D*(\d\d)(?:\D*(\d\d)\D*(\d\d)(?:\D*\d\d)?)?)?\D*$/
+const numbersOf = (text: string | null | undefined, form = FULL) =>
+  form
+    .exec(text ?? '')
+    ?.slice(1)
+    .filter(Boolean)
+    .map(Number) ?? []
 
 export const dateTextFormatter: DateFormat = {
   stringify: (date) =>
     isDate(date) ? `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}` : '',
   parse(text) {
-    const digits = digitsOf(text)
-    if (digits.length === 8) {
-      const [year, month, day] = cut(digits, 4, 2, 2)
-      return exactDate(year, month, day)
-    }
-    const pieces = (text ?? '')
-      .trim()
-      .split(/[-./\s]+/)
-      .filter(Boolean)
-    if (pieces.length !== 3 || !pieces.every((piece) => /^\d+$/.test(piece)) || pieces[0].length !== 4)
-      return null
-    return exactDate(Number(pieces[0]), Number(pieces[1]), Number(pieces[2]))
+    const full = numbersOf(text)
+    const [year, month, day] =
+      full.length === 3
+        ? full
+        : numbersOf(text, /^[-./\s]*(\d{4})[-./\s]+(\d{1,2})[-./\s]+(\d{1,2})[-./\s]*$/)
+    return year ? exactDate(year, month, day) : null
   },
 }
 
@@ -54,11 +50,8 @@ export const dateTimeTextFormatter: DateFormat = {
       ? `${dateTextFormatter.stringify(date)} ${two(date.getHours())}:${two(date.getMinutes())}`
       : '',
   parse(text) {
-    const digits = digitsOf(text)
-    if (digits.length === 8) return dateTextFormatter.parse(digits)
-    if (digits.length !== 12 && digits.length !== 14) return null
-    const [year, month, day, hour, minute] = cut(digits, 4, 2, 2, 2, 2)
-    return exactDate(year, month, day, hour, minute)
+    const [year, month, day, hour, minute] = numbersOf(text)
+    return day ? exactDate(year, month, day, hour, minute) : null
   },
 }
 
@@ -70,13 +63,12 @@ export const fileMinute = (date = new Date()): string =>
 export const monthTextFormatter: DateFormat = {
   stringify: (date) => dateTextFormatter.stringify(date).slice(0, 7),
   parse(text) {
-    const digits = digitsOf(text)
-    if (digits.length === 6 || digits.length === 8) {
-      const [year, month] = cut(digits, 4, 2)
-      return exactDate(year, month, 1)
-    }
-    const match = /^\s*(\d{4})[-./\s]+(\d{1,2})\s*$/.exec(text ?? '')
-    return match && exactDate(Number(match[1]), Number(match[2]), 1)
+    const full = numbersOf(text)
+    const [year, month] =
+      full.length === 2 || full.length === 3
+        ? full
+        : numbersOf(text, /^\s*(\d{4})[-./년\s]+(\d{1,2})[-./월\s]*$/)
+    return year ? exactDate(year, month, 1) : null
   },
 }
 

@@ -62,3 +62,25 @@ test('a sheet keeps its syllables and cleans pasted text', async () => {
   await pasteText(page, '\u00a0김하늘'.normalize('NFD'))
   expect(await name.innerText()).toBe('김하늘')
 })
+
+test('an amount that is none stays when its row scrolls away, and saving leads back to it', async () => {
+  await page.getByText('입력하는 표').click()
+  await page.getByText('3,000줄').click()
+  await field('메모').first().fill('확인')
+  const amount = field('금액').nth(1)
+  await amount.fill('5만')
+  await page.locator('.TableArea .scroll').evaluate((area) => area.scrollTo(0, 50_000))
+  await page.waitForTimeout(200)
+  await page.getByRole('button', { name: /^저장/ }).click()
+  await expect.poll(() => page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('5만')
+})
+
+test('saving unfolds the section of a text that is no date', async () => {
+  await page.getByText('카드 · 상태 · 진행').click()
+  const day = field('처방일')
+  await day.fill('1231')
+  await page.getByRole('button', { name: /^처방 정보/ }).click()
+  expect(await day.isVisible()).toBe(false)
+  await page.getByRole('button', { name: '그룹 만들기' }).click()
+  await expect.poll(() => day.evaluate((input) => input === document.activeElement)).toBe(true)
+})

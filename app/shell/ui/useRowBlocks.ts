@@ -1,4 +1,4 @@
-import { computed, nextTick, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
+import { computed, nextTick, onBeforeUnmount, onMounted, reactive, ref, watch, type Ref } from 'vue'
 import { afterPaint } from '@/core'
 import { elementViewportRect, viewportSize } from '@/core/page/zoom'
 
@@ -16,6 +16,8 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
   /** Rows that arrive later start with one block, so that the first ones appear sooner. */
   const maxBlocks = ref(count() ? Infinity : 1)
   watch(count, () => afterPaint().then(() => (maxBlocks.value = Infinity)), { once: true })
+  /** Blocks in which text can't be stored. They stay drawn: the text exists only in its field. */
+  const kept = reactive(new Set<number>())
   let heights: number[] = []
   let rowHeight = 37
 
@@ -32,15 +34,18 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
     // A short list must not depend on `maxBlocks`, which would draw it twice.
     const to = total > 1 ? Math.min(last.value + 1, total, maxBlocks.value) : total
     const from = Math.min(first.value, Math.max(0, to - 1))
-    return {
-      above: heightBetween(0, from),
-      below: heightBetween(to, total),
-      blocks: Array.from({ length: to - from }, (_, index) => ({
-        index: from + index,
-        start: (from + index) * ROWS,
-        end: (from + index + 1) * ROWS,
-      })),
-    }
+    const shown = new Set(kept)
+    for (let block = from; block < to; block++) shown.add(block)
+    let end = 0
+    const blocks = [...shown]
+      .filter((index) => index < total)
+      .sort((one, other) => one - other)
+      .map((index) => {
+        const above = heightBetween(end, index)
+        end = index + 1
+        return { index, above, start: index * ROWS, end: end * ROWS }
+      })
+    return { blocks, below: heightBetween(end, total) }
   })
 
   function look() {
@@ -54,6 +59,8 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
     }
     for (const block of box.querySelectorAll<HTMLElement>('tbody[data-block]')) {
       const index = Number(block.dataset.block)
+      if (block.querySelector('input:invalid')) kept.add(index)
+      else kept.delete(index)
       if (!block.offsetHeight) continue
       heights[index] = block.offsetHeight
     }
@@ -115,6 +122,7 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
     },
     toTop() {
       heights = []
+      kept.clear()
       first.value = 0
       last.value = Math.min(last.value, FIRST_BLOCKS - 1)
       if (!isAtTop) area.value?.scrollTo({ top: 0, behavior: 'instant' })

@@ -1,4 +1,4 @@
-import { ref, watch } from 'vue'
+import { nextTick, ref, watch } from 'vue'
 import { topFrame } from './focus'
 
 interface TypedField<Value> {
@@ -95,8 +95,12 @@ export function discardFaults() {
     field.dispatchEvent(new Event('discard'))
 }
 
-/** Buttons that store: the main ones, and plain ones marked `data-saves`, themselves or as a group. */
-const SAVING = '.UiButton:is(.primary, .danger), button:is([data-saves], [data-saves] *)'
+/** Folded sections open on `reveal`; false if the field remains hidden, such as on another tab. */
+const isReachable = (field: Element) =>
+  field.checkVisibility() || !field.dispatchEvent(new Event('reveal', { bubbles: true, cancelable: true }))
+
+/** Buttons that store or search: the main ones, that of a date range, and plain ones marked `data-saves`, themselves or as a group. */
+const SAVING = '.UiButton:is(.primary, .danger), .DateRange > button, button:is([data-saves], [data-saves] *)'
 
 /** Enter and the saving buttons of a window lead back to a field whose text can't be stored. */
 function leadBack(event: Event) {
@@ -114,13 +118,13 @@ function leadBack(event: Event) {
   const window = target.closest('[data-layer]')
   const fields = (window ?? document).querySelectorAll<HTMLInputElement>('input:invalid')
   const field = [...fields].find(
-    (one) => one.validity.customError && one.closest('[data-layer]') === window && one.checkVisibility(),
+    (one) => one.validity.customError && one.closest('[data-layer]') === window && isReachable(one),
   )
   if (!field) return
   event.preventDefault()
   event.stopImmediatePropagation()
   field.dataset.refused = ''
-  field.reportValidity()
+  void nextTick(() => field.reportValidity())
 }
 addEventListener('click', leadBack, true)
 addEventListener('keydown', leadBack, true)
