@@ -221,7 +221,11 @@ test('inspections of a returned unit are added, deleted after a question, and re
   await close()
 })
 
-test('text and ticks on every page of a document are in its PDF', async () => {
+test('text and ticks on every page of a document are in its PDF, and the seal covers no text', async () => {
+  const imageUrl = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+  await page.route('**/getCompanyImage/**', (route) =>
+    route.fulfill({ json: { success: true, data: { imageUrl } } }),
+  )
   await open('care-papers', {
     kind: 'deviceReplacement',
     patients: [
@@ -229,6 +233,9 @@ test('text and ticks on every page of a document are in its PDF', async () => {
       { name: '-', oxyNumber: '-' },
     ],
   })
+  const address = (await field('갑 주소').first().boundingBox())!
+  const seal = (await page.getByAltText('회사 도장').first().boundingBox())!
+  expect(seal.x).toBeGreaterThanOrEqual(address.x + address.width)
   await field('비 고 1').first().fill('소음')
   await page.getByRole('checkbox', { name: '팜케어' }).click()
   await button('2').last().click()

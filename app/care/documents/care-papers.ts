@@ -15,6 +15,9 @@ export interface SafetyLog {
   remarks: [string, string]
 }
 
+/** Prevents line breaks within a number. */
+const onePerLine = (units?: string) => withoutDash(units).replaceAll(', ', ',\n')
+
 const dateOf = (today: string) => {
   const [year, month, day] = today.split('-')
   return { year, month: String(Number(month)), day: String(Number(day)) }
@@ -22,7 +25,7 @@ const dateOf = (today: string) => {
 
 export const newSafetyLog = (patient: DocumentPatient, today = todayInKorea()): SafetyLog => ({
   name: patient.name,
-  number: patient.oxyNumber ?? '',
+  number: onePerLine(patient.oxyNumber),
   place: $globalState.company_address,
   ...dateOf(today),
   content: '',
@@ -81,8 +84,6 @@ export interface Replacement {
   fax: string
 }
 
-/** Prevents line breaks within a number. */
-const onePerLine = (units?: string) => withoutDash(units).replaceAll(', ', ',\n')
 const phoneLine = (label: string, number: string) => (number ? `${label} - ${formatPhoneNumber(number)}` : '')
 
 export function newReplacement(patient: DocumentPatient, today = todayInKorea()): Replacement {

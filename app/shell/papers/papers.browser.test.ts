@@ -69,7 +69,7 @@ test('too much text is scaled down to fit its sheet', async () => {
   ).toBe('1')
 })
 
-test('Escape closes a date field or the pad but not the window; a signature appears on the sheet', async () => {
+test('Escape closes a date field or the pad but not the window; a small signature appears on the sheet as large as the pad', async () => {
   await inWindow('[aria-label^=회수일]').first().click()
   await page.keyboard.press('Escape')
   await inWindow('.SignHere').click()
@@ -77,9 +77,24 @@ test('Escape closes a date field or the pad but not the window; a signature appe
   await page.keyboard.press('Escape')
   await page.locator('.signature-modal-canvas').waitFor({ state: 'detached' })
   await inWindow('.SignHere').click()
-  await page.locator('.signature-modal-canvas').click()
+  const pad = (await page.locator('.signature-modal-canvas').boundingBox())!
+  await page.mouse.move(pad.x + 50, pad.y + 50)
+  await page.mouse.down()
+  await page.mouse.move(pad.x + 110, pad.y + 70, { steps: 5 })
+  await page.mouse.up()
   await page.getByRole('dialog', { name: '서명' }).getByRole('button', { name: '저장' }).click()
-  await inWindow('.SignHere img').waitFor()
+  const ink = await load<typeof import('./signature/ink')>('/shell/papers/signature/ink.ts')
+  const { drawn, whole } = await inWindow('.SignHere img').evaluate(
+    async (picture: HTMLImageElement, { findSignatureInkBounds }) => {
+      await picture.decode()
+      const { naturalWidth: whole, naturalHeight: height } = picture
+      const canvas = new OffscreenCanvas(whole, height).getContext('2d')!
+      canvas.drawImage(picture, 0, 0)
+      return { drawn: findSignatureInkBounds(canvas.getImageData(0, 0, whole, height))!.width, whole }
+    },
+    ink,
+  )
+  expect(drawn / whole).toBeGreaterThan(0.9)
   expect((await printed('회수 확인서'))[0]).toContain('공급자한빛메디케어')
 })
 
