@@ -200,8 +200,11 @@ test('drafts for the power company are restored for the same patient and order, 
     expect(await field('전기사용장소').first().textContent()).toBe('')
     await close()
   }
-  await open('electricity-discount', of('김하늘', NUMBER))
+  const corrected = of('김하늘', NUMBER)
+  corrected.customer.phone1 = '01099998888'
+  await open('electricity-discount', corrected)
   await page.getByText('수원시 어딘가 1').waitFor()
+  expect(await field('휴대전화번호').textContent()).toBe('010-9999-8888')
   const storage = await page.evaluate(() => JSON.stringify(localStorage))
   expect(storage).toContain('elec_form_v7_')
   expect(storage).not.toMatch(/520101|data:image/)

@@ -144,8 +144,12 @@ test('a stored signature is shown again, and disappears from all documents after
   expect((await printed()).signatures).toBe(0)
 })
 
-test('Escape cancels editing a period and keeps the dialog open', async () => {
+test('an authorisation without account is named; Escape cancels editing its period and keeps the dialog open', async () => {
   await window.locator('select').selectOption({ label: '요양비 지급 청구 위임장' })
+  const isMissing = window.getByText('회사의 수령 계좌가 비어 있습니다.')
+  expect(await isMissing.count()).toBe(0)
+  await window.getByLabel('계좌번호', { exact: true }).last().fill('')
+  await isMissing.waitFor()
   const period = window.getByText('2026년 11월 20일부터 2031년 11월 19일까지 (최장 5년)')
   await period.click()
   await page.keyboard.type('2026-12-01', { delay: 60 })

@@ -51,6 +51,9 @@ test('a member signs the application and is registered once, although responses 
   await page.mouse.move(pad.x + 250, pad.y + 150, { steps: 5 })
   await page.mouse.up()
   await button('확인').click()
+  // The signature replaces the text beneath it.
+  const signed = window.locator('.SignHere.signed')
+  await expect.poll(() => signed.evaluate((one) => getComputedStyle(one).color)).toBe('rgba(0, 0, 0, 0)')
   await button('파일 첨부').click()
   await window.getByText(/자동이체이용신청서_M-3.pdf/).waitFor({ timeout: 60_000 })
 

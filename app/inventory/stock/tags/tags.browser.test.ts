@@ -52,7 +52,7 @@ const items = Array.from({ length: 17 }, (_, index) => ({
   price2: 50_000,
   color: '흰색',
   imageUrl: 'none',
-  size: index % 2 ? 'L' : '',
+  size: index === 5 ? '900 x 1900 x 120 mm (슈퍼싱글)' : index % 2 ? 'L' : '',
 })) as ListedItem[]
 
 test('seventeen price tags take two sheets; each is 80 × 45 mm with a readable code', async () => {
@@ -66,6 +66,13 @@ test('seventeen price tags take two sheets; each is 80 × 45 mm with a readable 
   expect(await pagesOf(savedPriceTags(tags))).toBe(2)
   expect(await pagesOf(printedPriceTags(tags.slice(0, 10)))).toBe(1)
   expect(await pagesOf(printedPriceTags(tags))).toBe(2)
+  // More than half a line.
+  const isCut = await page
+    .locator('.product-option')
+    .evaluateAll((all) =>
+      all.map((one) => one.scrollWidth > one.clientWidth || one.scrollHeight - one.clientHeight > 8),
+    )
+  expect(isCut).not.toContain(true)
   expect(await readTags('.price-card')).toEqual(items.map(({ bcode }) => ({ text: bcode, size: [80, 45] })))
 })
 
