@@ -59,11 +59,11 @@ export const $format = {
   /** "2026-11-20 14:30" in Korea. */
   minute: (time: number | Date): string => inKorea(time).slice(0, 16).replace('T', ' '),
   dateType: (date: Date): string => dateTextFormatter.stringify(date),
-  /** "2026-11-20 ~ 12-19"; the second year only if it differs, "-" for a missing day. */
+  /** "2026-11-20 ~ 2026-12-19"; "-" for a missing day. */
   period: (start: string | null | undefined, end: string | null | undefined): string => {
     const [from, to] = [start, end].map($format.dateString)
     if (!from && !to) return '-'
-    return `${from || '-'} ~ ${(from.slice(0, 4) === to.slice(0, 4) ? to.slice(5) : to) || '-'}`
+    return `${from || '-'} ~ ${to || '-'}`
   },
   phone: formatPhoneNumber,
   /** "500101-1234567"; recognition numbers and incomplete numbers stay unchanged. */

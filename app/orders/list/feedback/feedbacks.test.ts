@@ -36,7 +36,7 @@ beforeEach(async () => {
 })
 
 async function open() {
-  const notice = mount(FeedbackNotification)
+  const notice = mount(FeedbackNotification, { global: { stubs: { teleport: true } } })
   await flushPromises()
   await notice.find('.trigger').trigger('click')
   const press = async (text: string) => {
