@@ -50,6 +50,7 @@ test.each<[ColumnType, unknown, string]>([
   ['date', '2026-05-01 09:30:00', '2026-05-01'],
   ['count', 1200, '1,200'],
   ['text', undefined, ''],
+  ['text', 40304306, '40304306'],
 ])('a column of type %s writes %s as "%s"', (type, value, text) =>
   expect(cellText({ key: 'value', label: '', type }, { value })).toBe(text),
 )

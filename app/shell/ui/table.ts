@@ -43,13 +43,15 @@ export type Editing = boolean | readonly Option<string | number>[]
 
 const isNothing = (value: unknown) =>
   value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length)
+/** A server may write codes and other digits as numbers. */
+const written = (value: unknown) => (isNothing(value) ? '' : String(value))
 const grouped = (value: unknown) =>
-  typeof value === 'number' ? value.toLocaleString('ko-KR') : isNothing(value) ? '' : String(value)
+  typeof value === 'number' ? value.toLocaleString('ko-KR') : written(value)
 
 /** Widths fit the longest usual value at `--font-base`. */
 export const columnTypes = {
-  text: { align: 'left', format: grouped },
-  name: { width: 88, align: 'left', format: grouped },
+  text: { align: 'left', format: written },
+  name: { width: 88, align: 'left', format: written },
   date: { width: 96, align: 'center', format: (value: any) => $format.dateString(value) },
   phone: { width: 118, align: 'center', format: $format.phone },
   money: {
