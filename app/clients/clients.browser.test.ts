@@ -12,7 +12,7 @@ test('a workbook is imported once; refused rows stay visible with their reasons'
   const headers = ['거래처명', '기관기호', '전화번호', '주소']
   const rows = [
     ['엑셀의원', 'X-1', '0200000000', '서울특별시 중구 보기로 1'],
-    ['', 'X-2', '', ''],
+    ['', 'X-2', '0200000001', ''],
   ]
   const buffer = await writeWorkbook({ name: '거래처', headers, rows })
   await press('거래처 일괄등록')
