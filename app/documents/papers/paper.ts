@@ -176,9 +176,8 @@ function leaveOutSurplus(paper: Document) {
   document.body.append(place)
   const fits = () => place.offsetHeight <= SHEET * place.offsetWidth
   const copies = [...sheet.querySelectorAll(EMPTY)]
-  const count = copies.length
   while (copies.length && !fits()) copies.pop()!.remove()
-  if (fits()) [...paper.querySelectorAll(EMPTY)].slice(copies.length, count).forEach((row) => row.remove())
+  if (fits()) [...paper.querySelectorAll(EMPTY)].slice(copies.length).forEach((row) => row.remove())
   place.remove()
 }
 
