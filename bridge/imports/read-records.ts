@@ -71,22 +71,22 @@ export function headerRow({ fields, required }: Sheet, rows: readonly SheetRow[]
 }
 
 /**
- * Refuses names of columns that are merged with other filled rows or columns, also directly above the headers: "연락처" above
- * "본인" and "자녀". Exports merge every cell with empty neighbours, and print footers anywhere.
+ * Refuses names of columns that are merged with other filled rows or columns, also in the row above: "연락처" above "본인" and
+ * "자녀", but not a title above all columns. Exports merge every cell with empty neighbours, and print footers anywhere.
  */
 function refuseMergedNames({ fields }: Sheet, rows: readonly SheetRow[], start: number): void {
   const known = namesOf(Object.values(fields))
-  const isFilled = (at: number, first: number) =>
-    rows.slice(start).some(({ cells }) => cells[at] && (cells[first] || cells.filter(Boolean).length > 2))
+  const table = rows.slice(start)
+  const countOf = (cells: readonly string[], from = 0, to = Infinity) =>
+    cells.filter((cell, at) => cell && at >= from && at <= to).length
+  const joinsColumns = (first: number, last: number) =>
+    table.some(({ cells }) => countOf(cells, first + 1, last) && (cells[first] || countOf(cells) > 2))
   for (const { rowIndex, cells, merged = [] } of rows.slice(Math.max(0, start - 1), start + 1)) {
-    const isAbove = rowIndex !== rows[start].rowIndex
-    if (isAbove && rowIndex !== rows[start].rowIndex - 1) continue
-    for (const { first, last, isShared } of merged) {
-      const others = Array.from({ length: Math.min(last, 1000) - first }, (_, at) => first + at + 1)
-      if (
-        known.has(plainHeader(cells[first])) &&
-        ((!isAbove && isShared) || others.some((at) => isFilled(at, first)))
-      )
+    const distance = table[0].rowIndex - rowIndex
+    for (const { first, last, isShared } of distance > 1 ? [] : merged) {
+      const isTitle = distance && countOf(table[0].cells, first, last) === countOf(table[0].cells)
+      const isJoined = (isShared && !distance) || (joinsColumns(first, last) && !isTitle)
+      if (isJoined && known.has(plainHeader(cells[first])))
         throw new RefusedWorkbook(
           `열 이름 '${cells[first]}' 칸이 다른 칸과 병합되어 있습니다. 병합을 풀고 열마다 이름을 한 줄에 적은 뒤 다시 올려주세요.`,
         )
@@ -149,8 +149,8 @@ function readTable<Of extends Sheet>(
     cells.forEach((cell, at) => {
       own[headers[at]] = cell
       if (!isFilled(cell, at)) return
-      if (!count++ && isTotal(cell)) fault = '합계 행은 등록하지 않습니다.'
       const { name = '', field } = fieldAt.get(at) ?? {}
+      if ((!count++ || field?.isOwn) && isTotal(cell)) fault = '합계 행은 등록하지 않습니다.'
       const value = field ? field.read(cell) : ''
       if (field?.isOwn && merged?.some(({ first, isShared }) => isShared && first === at))
         fault ||= `'${headers[at]}' 칸이 여러 행에 병합되어 있습니다. 병합을 풀고 행마다 채워주세요.`

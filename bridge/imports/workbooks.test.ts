@@ -143,6 +143,21 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'a title above all columns that is also the name of one',
+    {
+      sheet: STOCK_SHEET,
+      rows: [
+        ['재고', '', ''],
+        ['지점', '품목명', '수량'],
+        ['서울', '거즈', 5],
+        ['서울', '', 5],
+      ],
+      merges: ['A1:C1'],
+      read: [{ name3: '거즈', quantity: 5 }, '품목명이 없습니다.'],
+      remarks: ['인식되지 않아 무시되는 열: 지점(3행)'],
+    },
+  ],
+  [
     'a header below an approval box, with marks',
     {
       rows: [

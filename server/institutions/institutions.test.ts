@@ -56,7 +56,7 @@ test('guests of the operator cannot change its shared list', async () => {
 
 test.each([
   ['거래처 목록\n거래처명,기관기호,거래처 유형\n새봄요양원,B1,1\n새봄방문요양,B2,방문요양', [200, 2]],
-  ['거래처명,전화번호\n두번요양원,02-1\n두번요양원,02-1\n두번요양원,02-2', [200, 2]],
+  ['거래처명,전화번호,주소\n두번요양원,02-1,서울\n두번요양원,02-1,서울\n두번요양원,02-2,부산', [200, 2]],
   ['거래처명,기관기호,대표자명', [400, undefined]],
 ])(
   'a workbook is read below its title, each institution once, and refused without rows: %j',
@@ -73,7 +73,7 @@ test('a repeated upload creates no duplicates, with or without codes', async () 
     const form = new FormData()
     form.append(
       'company',
-      new Blob(['거래처명,기관기호,전화번호\n두번요양원,,02\n두번요양원,,03\n두번의원,77,']),
+      new Blob(['거래처명,기관기호,전화번호,주소\n두번요양원,,02,서울\n두번요양원,,03,부산\n두번의원,77,,']),
       '거래처.csv',
     )
     return server.ask('POST /uploadCompanyExcel', form, 'staff').then(({ body }) => body.data)
@@ -108,6 +108,19 @@ test('an institution is known by name and business number, else by address, and 
   expect(await upload(...rows)).toEqual([1, 2, 0])
   expect(await upload(...rows)).toEqual([0, 0, 3])
   expect(stored()).toEqual(['123-45-67890,서울 1,021110002', ',부산 1,0511110001', '999-99-99999,서울 1,'])
+})
+
+test('an institution has one row, and a replaced telephone is named', async () => {
+  const upload = async (...rows: string[]) => {
+    const form = new FormData()
+    form.append('company', new Blob([['상호,전화', ...rows].join('\n')]), '거래처.csv')
+    const { data } = (await server.ask('POST /uploadCompanyExcel', form, 'staff')).body
+    return [data.rowsProcessed, data.failedRows.map(({ error }: Row) => error), data.remarks]
+  }
+  const refused = expect.stringContaining('2행과 같은 대상이지만 값이 다릅니다: 전화번호')
+  expect(await upload('하나의원,02-111-0001', '하나의원,02-111-0002')).toEqual([1, [refused], []])
+  const remark = '2행: 전화번호 021110001 → 021110002'
+  expect(await upload('하나의원,02-111-0002')).toEqual([1, [], [remark]])
 })
 
 test('a workbook may contain the code of a type, with or without its zero, or the name', async () => {

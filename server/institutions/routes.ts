@@ -79,28 +79,30 @@ function license(call: Call): Row {
   return { data: { exists: Boolean(file), url: file?.url ?? '' } }
 }
 
-/** Whether two institutions of one name are the same: by business number, else by address, else by telephone. */
-function isSameInstitution(one: Row, other: Row): boolean {
+/** Whether two institutions of one name are the same: by business number, else by address. Undefined if both lack them. */
+function isSameInstitution(one: Row, other: Row): boolean | undefined {
   const facts = [
     [one, other].map(({ company_number }) => digitsOf(company_number)),
     [one, other].map(({ address }) => plainName(address)),
   ]
-  const [first, second] =
-    facts.find((pair) => pair.every(Boolean)) ?? [one, other].map(({ tel }) => digitsOf(tel))
-  return first === second
+  const pair = facts.find((both) => both.every(Boolean))
+  return pair && pair[0] === pair[1]
 }
 
 /** Institutions without a code get one, because favourites and licences refer to it. */
 const ownCode = ({ num }: Row) => `M${num}`
 
-/** Finds an institution of the company by its code, else by its name and number, address or telephone. */
-function knownInstitution({ allRecords, company }: Call, fields: Row): Row | undefined {
+/** Finds the company's institution by its code, else by its name and number, address or telephone. `others`: possible ones. */
+function findInstitution({ allRecords, company }: Call, fields: Row): { known?: Row; others: Row[] } {
   const { company_id, company_name } = fields
   const coded = company_id && allRecords.first('institutions', { company_id, companykey: company })
-  if (coded) return coded
-  return allRecords
+  const others = allRecords
     .list('institutions', { company_name, companykey: company })
-    .find((other) => (!company_id || other.company_id === ownCode(other)) && isSameInstitution(other, fields))
+    .filter(
+      (one) => (!company_id || one.company_id === ownCode(one)) && isSameInstitution(one, fields) !== false,
+    )
+  const isSure = (one: Row) => isSameInstitution(one, fields) || digitsOf(one.tel) === digitsOf(fields.tel)
+  return { known: coded ?? others.find(isSure), others }
 }
 
 function addInstitution(call: Call, sent: Row): Row {
@@ -109,7 +111,7 @@ function addInstitution(call: Call, sent: Row): Row {
   )
   if (!company_name) refuse(400, '거래처명을 입력해주세요.')
   const fields = { ...sent, company_name, company_id }
-  const known = knownInstitution(call, fields)
+  const { known } = findInstitution(call, fields)
   if (known) {
     const hasCode = company_id && known.company_id === company_id
     refuse(409, hasCode ? '이미 등록된 기관기호입니다.' : '이미 등록된 거래처입니다.')
@@ -172,19 +174,22 @@ function upload(call: Call): Row {
   const rows = firstRows(INSTITUTION_SHEET)
   const data = importRows(call, INSTITUTION_SHEET, ({ company_type, ...cells }, { rowIndex }, tell) => {
     const fields: Row = { ...cells, ...(company_type && { company_type: typeCodeOf(types, company_type) }) }
-    const known = knownInstitution(call, fields)
+    const { known: same, others } = findInstitution(call, fields)
+    if (!same && others.length > 1)
+      refuse(400, '같은 이름의 거래처가 여러 곳입니다. 사업자번호나 주소를 함께 채워주세요.')
+    const known = same ?? others[0]
     if (known?.company_name !== fields.company_name) {
       rows.add(addInstitution(call, { company_type: '', ...fields }).num, { rowIndex, fields })
       return 'inserted'
     }
-    const first = rows.add(known!.num, { rowIndex, fields })
+    const first = rows.add(known.num, { rowIndex, fields })
     if (first?.others) refuse(400, repeats(first))
-    const changes = differing(fields, known!)
+    const changes = differing(fields, known)
     if (!Object.keys(changes).length) return 'skipped'
     for (const name of ['tel', 'fax'] as const)
-      if (changes[name] && known![name])
-        tell(`${INSTITUTION_SHEET.fields[name].headers[0]} ${known![name]} → ${changes[name]}`)
-    call.allRecords.change('institutions', known!.num, changes)
+      if (changes[name] && known[name])
+        tell(`${INSTITUTION_SHEET.fields[name].headers[0]} ${known[name]} → ${changes[name]}`)
+    call.allRecords.change('institutions', known.num, changes)
     return 'updated'
   })
   return { data }

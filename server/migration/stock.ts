@@ -22,10 +22,8 @@ const NOT_REGISTERED =
   '등록되지 않은 산소발생기입니다. 이관 관리 > 공단 산소 이관의 "제품 가져오기"나 청구 관리 > 산소 일정 관리 > 재고현황의 "등록"으로 먼저 등록해주세요.'
 
 /** Rented concentrators need a registered number, or two patients can rent the same one. */
-const isUnregistered = (call: Call, { name0, name1, target, bcode }: Row): boolean =>
-  [name0, name1].some((name) => /^산소\s*발생기$/.test(name)) &&
-  /대여/.test(target) &&
-  !unitOf(call.records, bcode)
+const isUnregistered = ({ records }: Call, { name0, name1, name3, target, bcode }: Row): boolean =>
+  /산소\s*발생기/.test([name0, name1, name3].join()) && /대여/.test(target) && !unitOf(records, bcode)
 
 /** Adds the quantities to the stock. The first row of an item fills and corrects its other values. */
 function upload(call: Call): Row {

@@ -1,4 +1,3 @@
 export { readSheet, readWorkbook } from './read-workbook'
-export { default as ImportRemarks } from './ImportRemarks.vue'
 export { default as WorkbookImport } from './WorkbookImport.vue'
 export { saveTemplate } from './transfer'
