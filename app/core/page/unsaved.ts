@@ -53,7 +53,7 @@ function commitField() {
 
 /** Text that is no date or amount exists only in its field. */
 const hasRefusedText = () =>
-  [...([...document.querySelectorAll('[data-layer]')].at(-1)?.querySelectorAll('input') ?? [])].some(
+  [...(document.activeElement?.closest('[data-layer]')?.querySelectorAll('input') ?? [])].some(
     ({ validity }) => validity.customError,
   )
 

@@ -185,6 +185,14 @@ test('an open list keeps its keys, and Tab selects the highlighted option and mo
   await range.locator('> button').evaluate((button) => (button.onclick = () => button.remove()))
   await range.getByLabel('종료일').press('Enter')
   expect(await range.locator('> button').count()).toBe(0)
+
+  // A preset replaces half a date, also if the range stays the same.
+  const [preset, start] = [range.locator('.presets button').first(), range.getByLabel('시작일')]
+  await preset.click()
+  const day = await start.inputValue()
+  await start.fill('2026')
+  await preset.click()
+  expect(await start.inputValue()).toBe(day)
 })
 
 test('a PDF is paged, zoomed around the pointer and rendered sharp', async () => {

@@ -34,8 +34,11 @@ export function returnFocus(memory: FocusMemory, frame: Element | null) {
   ;(place as HTMLElement | null)?.focus({ preventScroll: true })
 }
 
+/** Windows of other pages are hidden. */
 export const topFrame = (except: Element | null = null) =>
-  [...document.querySelectorAll('[data-layer]')].findLast((one) => one !== except)
+  [...document.querySelectorAll<HTMLElement>('[data-layer]')].findLast(
+    (one) => one !== except && one.style.display !== 'none',
+  )
 const fields =
   'input:not(:disabled, :read-only, [type=hidden]), select:not(:disabled), textarea:not(:disabled, :read-only)'
 

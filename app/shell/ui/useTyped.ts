@@ -89,10 +89,9 @@ export function useTyped<Value>(field: TypedField<Value>) {
   }
 }
 
-/** Restores the fields of the window on top whose text can't be stored, because it shows another record. */
-export function discardFaults() {
-  for (const field of (topFrame() ?? document).querySelectorAll('input:invalid'))
-    field.dispatchEvent(new Event('discard'))
+/** Restores the fields whose text can't be stored, because the window on top shows another record, or a filter another range. */
+export function discardFaults(within: ParentNode = topFrame() ?? document) {
+  for (const field of within.querySelectorAll('input:invalid')) field.dispatchEvent(new Event('discard'))
 }
 
 /** Folded sections open on `reveal`; false if the field remains hidden, such as on another tab. */
