@@ -100,9 +100,9 @@ test('the last question names a cancellation, and the eligibility that a colleag
 })
 
 test.each([
-  ['ok', 4, [3]],
-  ['other', 3, []],
-] as const)('a delegation covers sensors only if the user says so: %s', async (answer, id, others) => {
+  ['ok', [4]],
+  ['other', []],
+] as const)('a delegation covers sensors only if the user says so: %s', async (answer, others) => {
   vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
   const send = vi.spyOn(claimRun, 'send').mockResolvedValue({ outcome: 'given-up' })
   const claims = [
@@ -114,5 +114,6 @@ test.each([
   const claim = { kind: 'diabetes', latest: claims[0], claims, sentOf() {}, read: async () => claims }
   const order = storedOrder({ kind: 'diabetes' })
   await claimSubmission(order, claim as unknown as Claim, documents, () => {}).registerDelegation()
-  expect(send.mock.lastCall![0]).toMatchObject({ id, others })
+  // Both answers reserve the same claim: two computers may give them at the same moment.
+  expect(send.mock.lastCall![0]).toMatchObject({ id: 3, others })
 })

@@ -109,8 +109,11 @@ export function claimSubmission(
     if (sensor === null) return
     if (!isDiabetes) return run(step, due)
     const withSensors = sensor === 'ok'
-    // Without sensors, their claim stays at its stage.
-    const covered = byUrgency.filter((one) => mayDelegate(one) && (withSensors || !isSensorClaim(one)))
+    // Without sensors, their claim stays at its stage. The claim for supplies comes first, so that the log shows all computers
+    // one entry, whatever they answer.
+    const covered = byUrgency
+      .filter((one) => mayDelegate(one) && (withSensors || !isSensorClaim(one)))
+      .sort((one, other) => Number(isSensorClaim(one)) - Number(isSensorClaim(other)))
     const chosen = covered.length ? claimAt([step], covered)! : due
     const others = covered.flatMap(({ num, status }) => (num !== chosen.num && status === step ? num : []))
     await run(step, chosen, { diabetesSensor: withSensors }, others)
