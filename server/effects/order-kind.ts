@@ -17,9 +17,11 @@ export const isRentalLine = (line: Row) => line.selected_target === '대여'
 
 /** An item or line in the category 산소발생기 with the kind of a home or portable device. */
 export const isConcentrator = ({ name, name0, name1, name2 }: Row) =>
-  [name, name0, name1].includes('산소발생기') && ['가정용', '휴대용'].includes(name2)
+  [name, name0, name1].includes('산소발생기') &&
+  ['가정용', '휴대용'].some((kind) => [name1, name2].includes(kind))
 
 const isNamedOxygen = ({ name, name0, name1, name2, name3 }: Row) =>
+  /산소\s*발생기/.test([name, name0].join()) ||
   /산소(?!\s*포화)|oxygen/i.test([name1 || name0 || name, name2, name3].join())
 
 /** The rented concentrators among the lines of an order. Names count only if no line is in their category. */

@@ -22,6 +22,11 @@ test.each<[string, object[], string[]]>([
   ],
   ['one that was collected', [device('가정용', 'HC-500', { quantity: -1 })], ['HC-500 가정용']],
   ['one with its category first', [rented('P2', { name0: '산소발생기', name2: '휴대용' })], ['P2 휴대용']],
+  [
+    'one whose kind is the second category, without the cart rented with it',
+    [rented('EverFlo', { name0: '산소발생기', name1: '가정용' }), rented('산소통 카트')],
+    ['EverFlo 가정용'],
+  ],
   ['no sold device', [device('가정용', 'HC-500', sold)], []],
   [
     'no sold filter of that category',
@@ -36,6 +41,11 @@ test.each<[string, object[], string[]]>([
     'one under another category',
     [rented('가정용 산소 발생기', { name1: '호흡기' })],
     ['가정용 산소 발생기 가정용'],
+  ],
+  [
+    'one of a company with makers below the category',
+    [rented('P2', { name0: '산소발생기', name1: '옥시고' })],
+    ['P2 '],
   ],
   ['one with an English name', [rented('OxyGo Portable oxygen 5L')], ['OxyGo Portable oxygen 5L 휴대용']],
   ['one that a list names by its class', [{ name: '산소발생기', ...rented('EverFlo') }], ['EverFlo ']],

@@ -11,10 +11,12 @@ const OXYGEN = /산소(?!\s*포화)|oxygen/i
 
 /** The form for new items demands a kind for everything in this category. */
 const isRegistered = ({ category = '', subcategory = '', kind = '' }: ItemNames) =>
-  [category, subcategory].some((name) => /^산소\s*발생기$/.test(name)) && /^(가정용|휴대용)$/.test(kind)
+  [category, subcategory].some((name) => /^산소\s*발생기$/.test(name)) &&
+  [subcategory, kind].some((name) => /^(가정용|휴대용)$/.test(name))
 
 /** Companies can name their categories differently. A broad category such as 산소·호흡 doesn't count. */
-const isNamed = ({ category, subcategory, kind, name }: ItemNames) =>
+const isNamed = ({ category = '', subcategory, kind, name }: ItemNames) =>
+  /산소\s*발생기/.test(category) ||
   [subcategory || category, kind, name].some((text) => OXYGEN.test(text ?? ''))
 
 /**
