@@ -356,7 +356,9 @@ test('a new patient type leaves claims that ended before the day of the change a
   ]
   expect(rows.map(({ patient_type, status }) => [patient_type, status])).toEqual(states)
   expect(form.history.map((entry) => [entry.claim.patientType, entry.claim.status])).toEqual(states)
-  expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain('1차 · 2026-01-01 ~ 2026-01-31 · 일반 · 청구등록')
+  expect(vi.mocked($dialog.alert).mock.lastCall![2]).toContain(
+    '1차 · 2026-01-01 ~ 2026-01-31 · 일반 · 청구등록',
+  )
   // The transfer goes on, and only the changed claim's invoice has the amount of another class.
   const told = () => notified.mock.calls.map(([{ text }]) => text).join('\n')
   await vi.waitFor(() => expect(told()).toContain('김하늘님\n기초수급자는'))
