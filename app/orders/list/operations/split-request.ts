@@ -27,12 +27,13 @@ export interface SplitRequest {
 export const hasBothTypes = (units: readonly Concentrator[]): boolean => typesOf(units).length > 1
 
 const SENT = ['위임내역등록', '서류전송', '청구등록', '청구완료']
+const DOCUMENTS = ['tax_invoice', 'tax_invoice2', 'cash_receipt', 'mgt_key', 'mgt_key2', 'mgt_key3'] as const
 /** The server moves claims for the portable device to its new order. Sent or invoiced claims for both devices stay. */
-export const followsPortable = ({ receipt_type, status, ...claim }: OxygenClaim): boolean =>
-  receipt_type === '휴대용' ||
-  (receipt_type === '동시접수' &&
-    !SENT.includes(storedStage(status)) &&
-    ![claim.tax_invoice, claim.tax_invoice2, claim.cash_receipt].some((number) => number?.trim()))
+export const followsPortable = (claim: OxygenClaim): boolean =>
+  claim.receipt_type === '휴대용' ||
+  (claim.receipt_type === '동시접수' &&
+    !SENT.includes(storedStage(claim.status)) &&
+    !DOCUMENTS.some((field) => claim[field]?.trim()))
 
 /** Contains the portable concentrators of an order; null if none of them has a product id. */
 export function toSplitRequest({ order, claim, units }: SplittableOrder): SplitRequest | null {
