@@ -3,7 +3,7 @@ import { $dialog, $format, $globalState, searchAddress } from '@/core'
 import type { PickedClient, PickedInstitution } from '../pickers/picked'
 import { addressesOf } from '../shared/addresses'
 import { promptNameTagSplit } from '@/core/order/name-tag'
-import { fetchStaffNames } from '@/core/order/staff'
+import { readStaffNames } from '@/core/order/staff'
 import { clearPersonalFields, fillFromClient, isSameCustomer } from './customer'
 import type { OrderDraft } from './order-draft'
 
@@ -69,7 +69,12 @@ export function useCustomer(draft: OrderDraft) {
     })
 
   const manager = ref<string[]>([])
-  const getManager = async () => void (manager.value = await fetchStaffNames())
+  async function getManager() {
+    const names = await readStaffNames().catch(() => null)
+    manager.value = names ?? [$globalState.manager_name].filter(Boolean)
+    // A copied order may name somebody who has left the company.
+    if (names && !names.includes(client.manager)) client.manager = $globalState.manager_name
+  }
 
   return {
     onClientLeft,
