@@ -90,6 +90,7 @@ test('a page of a proxy is not taken for a successful change', async () => {
 
 test.each<[string, unknown, number, number]>([
   ['by its status', { message: '이미 처리된 요청입니다.' }, 409, 409],
+  ['in a text of fixed width', { message: '이미 처리된 요청입니다.   ' }, 409, 409],
   ['inside a success', { success: false, message: '이미 처리된 요청입니다.' }, 200, 200],
   ['by a code inside a success', { code: 409, message: '이미 처리된 요청입니다.' }, 200, 409],
   [

@@ -1,4 +1,5 @@
 import type { Refusal } from '@bridge/server'
+import { readValues } from './read-values'
 
 export interface HttpRequest {
   url: string
@@ -75,7 +76,7 @@ export class RefusedPayload extends Error {}
 
 /** The response of a refused request, such as `refusalOf(error).code`. */
 export function refusalOf(error: unknown): Refusal {
-  const body = (error as HttpError | null)?.response?.data
+  const body = readValues((error as HttpError | null)?.response?.data)
   if (typeof body !== 'object' || body === null) return {}
   const { message } = body as { message?: unknown }
   return Array.isArray(message) ? { ...body, message: message.join(', ') } : body

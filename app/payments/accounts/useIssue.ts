@@ -99,7 +99,7 @@ export function useIssue(
       if (data.length) setPhone(KNOWN_PHONE, (named ?? data[0]).CUSNM || mobile)
       else setPhone('')
     } catch (error) {
-      setPhone(refusalOf(error).code === 400 ? '' : '서버오류가 발생했습니다.')
+      setPhone(Number(refusalOf(error).code) === 400 ? '' : '서버오류가 발생했습니다.')
     }
   }
 
