@@ -70,7 +70,9 @@ test('a client is found by telephone number; deleting a stored consultation does
 
 test('what a consultation says about a registered client is stored after a question', async () => {
   const { records } = server.as()
-  records.add('clients', { name: '한결', phone1: '010-5555-0000', customer_type: '일반', sub_type: '일반' })
+  const client = { name: '한결', phone1: '010-5555-0000', customer_type: '일반', sub_type: '일반' }
+  const { id } = records.add('clients', client)
+  records.add('cms_members', { member_id: 'M-9', member_name: '한결', client_id: id, status: 1 })
   await page.goto(new URL('/intake', page.url()).href)
   await press('응대 시작')
   await press(/^기존 등록 손님/)
@@ -86,6 +88,7 @@ test('what a consultation says about a registered client is stored after a quest
   const question = dialog('고객 카드도 수정할까요?')
   await question.getByRole('row', { name: '자격유형 일반 산소 · 기초' }).waitFor()
   await question.getByRole('button', { name: '카드 수정' }).click()
+  await page.getByText('CMS 자동이체가 남아 있습니다').waitFor()
   await dialog('주문서 입력').waitFor()
   expect(records.list('clients', { name: '한결' })).toMatchObject([
     { number: '480302-1000009', phone1: '010-5555-1111', customer_type: '산소', sub_type: '기초' },

@@ -10,6 +10,7 @@ import {
   saveCompared,
   type Conflict,
 } from '@/core'
+import { tellTransfersOfClients } from '@/core/order/running-transfers'
 import {
   classesOf,
   clientFields,
@@ -119,9 +120,11 @@ export async function updateClient(
   await saveCompared(
     compare,
     async ({ corrected, differences, conflicts, isBenefit }, request) => {
-      if (conflicts.length)
+      if (conflicts.length) {
         await ask('PUT /updateRecipient', { ...storedFields(corrected), num: id }, request)
-      else if (differences.length)
+        const isNewClass = conflicts.some(({ label }) => label === '자격유형')
+        if (isNewClass && corrected.sub_type === '기초') void tellTransfersOfClients([id])
+      } else if (differences.length)
         $toast.info(
           '고객 카드는 그대로입니다',
           isBenefit
