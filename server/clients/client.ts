@@ -50,7 +50,7 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   const hasNewContact = ['phone1', 'phone2', 'address', 'address_detail'].some(
     (name) => name in fields && (fields[name] ?? '') !== (before[name] ?? ''),
   )
-  const orders = hasNewContact ? ordersOf(records, before, { deleted_at: null }) : []
+  const orders = hasNewContact ? ordersOf(records, before) : []
   const client = records.change('clients', id, {
     ...(hasMoved && { address_num: '', address_detail: '' }),
     ...fields,
