@@ -144,7 +144,7 @@ test('members are grouped by remark, small groups first, and counted from six on
   ])
   const withdrawals = [...failed, drawn('returned', '20250210'), drawn('fine', '20250210')]
   const draft = buildDraft(withdrawals, '2025-03')
-  const collected = new Map([['returned', ['02-19 회수']]])
+  const collected = new Map([['returned', ['2025-02-19 회수']]])
   const rows = draftRows(
     [...draft.withdrawals.keys()].map(member),
     draft,
@@ -153,7 +153,7 @@ test('members are grouped by remark, small groups first, and counted from six on
     undefined,
     collected,
   )
-  expect(groupRemarks(rows, ({ memberId }) => memberId)).toEqual(['02-19 회수: returned', '2월 실패: 6명'])
+  expect(groupRemarks(rows, ({ memberId }) => memberId)).toEqual(['2025-02-19 회수: returned', '2월 실패: 6명'])
 })
 
 test.each<[string, CmsWithdrawal[], isUnderpaid: boolean]>([

@@ -48,10 +48,10 @@ test("collected rentals are those of the members' linked clients, on whichever c
     member('unlinked'),
   ]
   expect(Object.fromEntries(await readCollectedRentals(members, '2024-12-01'))).toEqual({
-    patient: ['02-19 회수'],
-    'without a birthday': ['02-19 회수'],
+    patient: ['2025-02-19 회수'],
+    'without a birthday': ['2025-02-19 회수'],
     namesake: [],
-    'pays for two': ['02-19 회수', '회수'],
+    'pays for two': ['2025-02-19 회수', '회수'],
     unlinked: [],
   })
 })

@@ -59,7 +59,7 @@ export async function readCollectedRentals(
     ...oxygen
       .filter(({ return_date }) => (return_date ?? '') >= start)
       .map(({ order_name: name, return_date, number, phone1 }) => {
-        return { name, number, phone1, text: `${return_date!.slice(5, 10)} 회수` }
+        return { name, number, phone1, text: `${return_date!.slice(0, 10)} 회수` }
       }),
     ...others.map(({ name, number }) => ({ name, number, text: '회수' })),
   ])
