@@ -29,6 +29,7 @@ const once = oneAtATime()
 const GONE = '청구 이력을 찾을 수 없습니다.'
 const FAILED = '다음 청구 이력 생성에 실패했습니다.'
 const SUSPENDED = '청구가 중지된 환자입니다. 재개 후 새로운 청구를 생성할 수 있습니다.'
+const CANCELED = "취소된 주문서입니다. 취소 전 기간을 청구하려면 청구 정보 입력에서 '복사'로 만들어주세요."
 
 /** Creates the claim that follows the one of a row, and reports the result. */
 export const createNextClaimForPatient = (row: Patient): Promise<void> =>
@@ -46,6 +47,7 @@ export const createNextClaimForPatient = (row: Patient): Promise<void> =>
         result = await makeNextClaim(row, true)
       }
       if (result.end === 'suspended') return await $dialog.alert('warning', '청구 생성 불가', SUSPENDED)
+      if (result.end === 'canceled') return await $dialog.alert('warning', '청구 생성 불가', CANCELED)
       if (result.end !== 'over') notifyPages()
       if (result.end === 'made') {
         const newType = describeNewType(result.before, result.claim)
@@ -99,6 +101,7 @@ export const createNextClaims = <Row extends Patient>(
       const { end } = result
       if (end === 'gone') fail(row, GONE)
       else if (end === 'suspended') fail(row, SUSPENDED)
+      else if (end === 'canceled') fail(row, CANCELED)
       else if (end === 'unclear') fail(row, '주문서와 이전 청구의 환자가 다릅니다. 한 명씩 생성해주세요.')
       else if (end === 'over' && !skipsReturned) fail(row, '회수 완료 - 청구 생성 불필요')
       else counts[end]++

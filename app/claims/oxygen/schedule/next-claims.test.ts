@@ -8,6 +8,7 @@ import { makeNextClaim } from './next-claims'
 let rows: OxygenClaim[]
 let facts: object
 let isAway: boolean
+let isCanceled: boolean
 let customer: string
 let products: object[]
 let beforeStoring: (sent: Sent) => void
@@ -45,7 +46,7 @@ beforeEach(() => {
   $globalState.company_key = 1
   rows = [home(2, '2024-02-01', '2024-02-29', '4차'), home(1, '2024-01-01', '2024-01-31', '3차')]
   facts = {}
-  isAway = false
+  isAway = isCanceled = false
   customer = ''
   products = []
   beforeStoring = whileStoring = () => {}
@@ -56,7 +57,7 @@ beforeEach(() => {
       if (isAway) throw networkError()
       return { data: rows, ...facts }
     },
-    'GET /orderDetail/:id': () => ({ order: { num: 7, name: customer }, products }),
+    'GET /orderDetail/:id': () => ({ order: { num: 7, name: customer, is_canceled: isCanceled }, products }),
     'POST /oxygenClaimData': (sent) => {
       beforeStoring(sent)
       const reply = store(sent)
@@ -115,6 +116,15 @@ test('among many patients, both claims of a patient are continued', async () => 
   facts = { deliveryStatus: 4, retrievalDate: '2024-02-20' }
   await createNextClaims([patient(2)], { othersOf })
   expect(vi.mocked($dialog.alert).mock.lastCall?.[3]?.html).toContain('성공: 0건<br>실패: 1건')
+})
+
+test('a cancelled order gets no next claim, singly or among many', async () => {
+  isCanceled = true
+  await createNextClaimForPatient(patient(2))
+  expect([rows.length, told()]).toEqual([2, '청구 생성 불가'])
+  await createNextClaims([patient(2)])
+  expect(rows).toHaveLength(2)
+  expect(vi.mocked($dialog.alert).mock.lastCall?.[3]?.html).toContain('취소된 주문서입니다')
 })
 
 test('a cycle is created only once, despite a double click or an older source', async () => {

@@ -24,6 +24,8 @@ export type NextClaimEnd =
   | { end: 'exists'; claim: OxygenClaimForm }
   /** The therapy is suspended, or the patient has died. */
   | { end: 'suspended' }
+  /** The order was cancelled. */
+  | { end: 'canceled' }
   /** The source claim has been deleted. */
   | { end: 'gone' }
   /** The order has another customer than the claim: the user must decide whose it is. */
@@ -54,6 +56,7 @@ export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<N
   const { orderId, isSuspended } = row
   if (isSuspended) return { end: 'suspended' }
   const { history, facts, order, devices } = await readOrder(orderId)
+  if (order.is_canceled) return { end: 'canceled' }
   const source = history.find(({ id }) => id === row.id)
   if (!source) return { end: 'gone' }
   const before = source.claim
