@@ -50,13 +50,6 @@ function changesOf(row: Fields, known: Row | undefined, tell: Tell): Row {
   const others = { 이름: [card.name, name], 비고: [card.remark || remark, remark] }
   for (const [label, [stored, written]] of Object.entries(others))
     if (written && plainName(stored) !== plainName(written)) tell(`${label} "${written}" 저장 안 함`)
-  if (
-    known?.address_detail &&
-    row.address &&
-    !row.address_detail &&
-    differing({ address: row.address }, known).address
-  )
-    tell(`주소1 "${known.address} ${known.address_detail}" → "${row.address}"`)
   if (isBenefit && isByResident(customer_type)) tell(`카테고리 ${customer_type} 저장 안 함`)
   const changes = {
     ...without(row, 'name', 'customer_type', 'sub_type', 'mobile', 'landline', 'group'),
@@ -66,7 +59,12 @@ function changesOf(row: Fields, known: Row | undefined, tell: Tell): Row {
     remark: card.remark || remark,
   }
   const given = Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined))
-  return known ? differing(given, { ...known, sub_type: known.sub_type || '일반' }) : { ...card, ...given }
+  if (!known) return { ...card, ...given }
+  const corrected = differing(given, { ...known, sub_type: known.sub_type || '일반' })
+  // The old flat does not belong to a new address.
+  if (corrected.address && known.address_detail && !row.address_detail)
+    tell(`주소1 "${known.address} ${known.address_detail}" → "${row.address}"`)
+  return corrected
 }
 
 function faultOf(client: Row): string {
