@@ -77,18 +77,13 @@ export const savedPriceTags = (tags: readonly PriceTag[]): string =>
 
 /** Width for the name beside its QR code, in pixels. */
 const NAME_WIDTH = 126
-/** Smallest font that can be read from the aisle. */
-const MIN_NAME_SIZE = 20
-/** Long names get a smaller font or several lines, so that they don't overlap the QR code. */
-function nameStyle(location: string): string {
+/** Long names get a smaller font, so that they don't overlap the QR code. */
+function nameSize(location: string): number {
   const ems = [...location].reduce(
     (sum, letter) => sum + (/[ -~]/.test(letter) ? (/[-.: ]/.test(letter) ? 0.4 : 0.68) : 1),
     0,
   )
-  const size = Math.min(50, Math.floor(NAME_WIDTH / ems))
-  return size < MIN_NAME_SIZE
-    ? `width: ${NAME_WIDTH}px; font-size: ${MIN_NAME_SIZE}px; white-space: normal`
-    : `font-size: ${size}px`
+  return Math.min(50, Math.floor(NAME_WIDTH / ems))
 }
 
 /** Labels of 80 × 45 mm for shelves and bins, ten per sheet. */
@@ -97,7 +92,7 @@ export const printedLocationTags = (tags: readonly LocationTag[]): string =>
     '위치 QR 코드 인쇄',
     tags.map(
       ({ location, code }) => `<div class="location-qr-tag">
-        <div class="location-name" style="${nameStyle(location)}">${escapeHtml(location)}</div>
+        <div class="location-name" style="font-size: ${nameSize(location)}px">${escapeHtml(location)}</div>
         <div class="qr-code-area"><img class="location-qr-code" src="${escapeHtml(code)}" alt=""></div>
       </div>`,
     ),
@@ -106,7 +101,7 @@ export const printedLocationTags = (tags: readonly LocationTag[]): string =>
     body { width: 200mm }
     .sheet { grid-template-columns: 95mm 95mm; justify-content: center; align-content: start; gap: 3mm; min-height: 280mm; padding: 2mm }
     .location-qr-tag { position: relative; display: grid; place-items: center; width: 80mm; height: 45mm; margin-bottom: 2mm; padding: 15px; border: 2px solid #0f4c5c; border-radius: 8px; overflow: hidden }
-    .location-name { font-weight: bold; line-height: 1.2; text-align: center; white-space: nowrap; overflow-wrap: anywhere }
+    .location-name { font-weight: bold; line-height: 1.2; white-space: nowrap }
     .qr-code-area { position: absolute; top: 17px; right: 17px; width: 16mm; height: 16mm; border: 1px solid #ddd; border-radius: 4px; background: #fff }
     .location-qr-code { display: block; width: 100%; height: 100%; object-fit: contain }`,
   )
