@@ -153,7 +153,10 @@ test('members are grouped by remark, small groups first, and counted from six on
     undefined,
     collected,
   )
-  expect(groupRemarks(rows, ({ memberId }) => memberId)).toEqual(['2025-02-19 회수: returned', '2월 실패: 6명'])
+  expect(groupRemarks(rows, ({ memberId }) => memberId)).toEqual([
+    '2025-02-19 회수: returned',
+    '2월 실패: 6명',
+  ])
 })
 
 test.each<[string, CmsWithdrawal[], isUnderpaid: boolean]>([
