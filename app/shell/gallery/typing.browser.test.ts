@@ -61,6 +61,13 @@ test('a sheet keeps its syllables and cleans pasted text', async () => {
   await page.keyboard.press('Control+A')
   await pasteText(page, '\u00a0김하늘'.normalize('NFD'))
   expect(await name.innerText()).toBe('김하늘')
+  await pasteText(page, '나'.repeat(18))
+  await typeKorean(page, '조영수', '5')
+  expect(await name.innerText()).toBe('김하늘조영수5')
+  await page.keyboard.press('Control+A')
+  await pasteText(page, '나'.repeat(19))
+  await typeKorean(page, '조영', 'Tab')
+  expect(await name.innerText()).toBe(`${'나'.repeat(19)}조`)
 })
 
 test('an amount that is none stays when its row scrolls away, and saving leads back to it', async () => {
