@@ -30,6 +30,7 @@ test('addresses are parsed from a pasted spreadsheet, and lines without a single
     '내선\t031-555-1234 (3)',
     '내선\t031-555-1234 #3',
     '두 번호\t031-555-1234 031-555-1235',
+    '두 번호\t02-123-4567-8',
     '짧은 번호\t032-1-2',
     '\t02-000-0001',
   ]

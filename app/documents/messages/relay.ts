@@ -31,9 +31,13 @@ export const TOO_MANY_FAX_FILES = `팩스 전송은 최대 ${FAX_FILES_MAX}개 �
 
 export const DEMO_SENDS_NOTHING = '시연용 계정에서는 문자와 팩스를 보내지 않습니다.'
 
-/** False for two numbers, or one with an extension as in "031-555-1234 (내선 3)": their digits together would be another number. */
+/**
+ * False for two numbers ("02-123-4567-8"), or one with an extension ("031-555-1234 (내선 3)"): their digits together would be
+ * another number.
+ */
 export const isSingleNumber = (number: string): boolean =>
-  /^\d{8,12}$/.test(digitsOf(number)) && !/[~,/]|\d\D*[\p{L}(#]\D*\d/u.test(number)
+  /^\d{8,12}$/.test(digitsOf(number)) &&
+  !/[~,/]|\d\D*[\p{L}(#]\D*\d|^(?!\D*82)\D*\d+(\D+\d+){3}/u.test(number)
 export const invalidNumberText = (number: string): string =>
   `"${number}"은(는) 번호 하나가 아닙니다. 받는 번호를 확인해주세요.`
 
