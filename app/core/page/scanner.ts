@@ -45,8 +45,11 @@ type TextField = HTMLInputElement | HTMLTextAreaElement
 type Field = TextField | HTMLSelectElement
 const NO_TEXT = ['button', 'checkbox', 'radio', 'submit', 'reset', 'file', 'range', 'color']
 const isField = (target: Element): target is Field =>
-  target.matches('select, textarea') || (target.matches('input') && !NO_TEXT.includes((target as Field).type))
+  target.matches('select, textarea, [contenteditable][inputmode]') ||
+  (target.matches('input') && !NO_TEXT.includes((target as Field).type))
 const isEditable = (target: Element) => isField(target) || (target as HTMLElement).isContentEditable
+/** Numbers on a sheet are editable elements. */
+const textOf = (field: Field) => field.value ?? field.textContent
 /** Numbers and dates are no texts. */
 const isText = (field: Field) => field.matches(':not(select, [inputmode=numeric], [inputmode=decimal])')
 
@@ -102,8 +105,8 @@ function follow({ key, code, repeat, timeStamp }: KeyboardEvent, character: stri
   if (gap > PAUSE_MS) endBurst()
   burst ??= { characters: [], quick: 0, target, held: new Map() }
   if (isField(target) && !burst.held.has(target)) {
-    const { value, selectionStart: start = null, selectionEnd: end = null } = target as TextField
-    burst.held.set(target, { value, start, end })
+    const { selectionStart: start = null, selectionEnd: end = null } = target as TextField
+    burst.held.set(target, { value: textOf(target), start, end })
   }
   if (code && processed === code && key !== 'Process') burst.characters.pop()
   else if (burst.characters.length && gap <= SCANNER_GAP_MS && !repeat) burst.quick++
@@ -127,8 +130,9 @@ function endBurst() {
 }
 
 function write(field: Field, value: string) {
-  if (field.value === value) return
-  field.value = value
+  if (textOf(field) === value) return
+  if ('value' in field) field.value = value
+  else (field as Element).textContent = value
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 

@@ -66,6 +66,8 @@ function addRow(paper: Document, total: Element, cells: (string | number | null)
     if (at === 0 || isEmpty) cell.textContent = String(value ?? '')
     else {
       setField(cell, value ?? '')
+      // Quantity, price and amount: a scan leaves them unchanged.
+      if (at > 2 && at < 6) cell.firstElementChild!.setAttribute('inputmode', 'numeric')
       cell.classList.add('editable-cell')
     }
     row.append(cell)
