@@ -68,8 +68,8 @@ function onLine(socket: Socket, listener: (line: string) => void) {
 }
 
 /**
- * Sends the arguments to the running program and returns whether there is one. A program that does not respond counts as
- * busy. A program without a valid proof gets no arguments.
+ * Sends the arguments to the running program. Returns false if there is none. One that does not respond is busy, so it counts
+ * as running. One that cannot prove who it is gets no arguments.
  */
 function handOver(args: string[]): Promise<boolean> {
   return new Promise((resolve) => {

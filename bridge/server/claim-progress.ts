@@ -12,7 +12,7 @@ export interface ClaimReject {
 /** A claim that failed in an automatic run. */
 export interface AutomationFailure {
   num: number
-  /** Number of the claim, or of the order for types with one claim per order. */
+  /** Number of the claim; for diabetes that of the order, for re-claims a hash of their row. */
   patient_id: number
   patient_name: string
   order_id: number

@@ -14,7 +14,7 @@ export function isDataShared(records: Records, one: number, other: number): bool
 }
 
 function sharedCompanies(call: Call): Row {
-  // The page header of a guest still sends the key of the home company.
+  // While a guest works in another company, the page header still sends the key of the guest's own.
   const company = call.named && call.named === call.user.home ? call.named : call.company
   if (call.named && call.named !== company) refuse(403, '다른 업체의 정보에는 접근할 수 없습니다.')
   const data = call.allRecords.query(

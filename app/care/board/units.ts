@@ -26,7 +26,7 @@ export interface Customer {
 
 const numberOf = ({ ot_number, ot_resident }: OxygenDevice) => textOf(ot_number) || textOf(ot_resident)
 
-/** The claim takes precedence over the unit's own kind. */
+/** As which kind of device the patient's claim names the unit; else the unit's own kind. */
 function deviceType(unit: OxygenDevice): 'home' | 'portable' {
   const number = textOf(unit.oxy_number)
   if (number && number === textOf(unit.home_oxygen_number)) return 'home'

@@ -23,7 +23,7 @@ export interface Layer {
   dismiss: () => void
   /** Moves the keyboard focus into the layer. */
   focus?: () => void
-  /** Increases with every opening: a layer that was hidden returns to its old position. */
+  /** Number of the opening. A layer that was hidden returns to its old position by it. */
   order: number
 }
 
@@ -69,7 +69,7 @@ export function topLayer(): Layer | undefined {
 /** Dialog screens and messages, from bottom to top. */
 export const openFrames = (): readonly Layer[] => layers.filter((layer) => layer.kind !== 'popup')
 
-/** A dialog screen or message is open. Barcode scans and page shortcuts are then ignored. */
+/** A dialog screen or message is open. Page shortcuts are then ignored. */
 export function isCovered(): boolean {
   return layers.some((layer) => layer.kind !== 'popup')
 }

@@ -45,7 +45,7 @@ export async function runEach<Item, Reply>(
 interface ReportTexts {
   title: string
   summary: string
-  /** Counting unit, such as "건" or "개". Without it the number of failures is not added. */
+  /** Counting unit, such as "건" or "개". Without it, the summary gives no number of failures. */
   unit?: string
   /** Used if every item failed. */
   failed: { title: string; summary: string }

@@ -111,7 +111,7 @@ export function createInvoiceLines(facts: ClaimFacts, today: string): InvoiceLin
   })
 }
 
-/** For an invoice that is issued before the use has ended: its lines can't be later. */
+/** An invoice issued before the use has ended must not contain lines of later days. */
 export function limitDates(lines: readonly InvoiceLine[], writeDate: string): void {
   for (const line of lines) if (line.date > writeDate) line.date = writeDate
 }

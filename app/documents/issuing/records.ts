@@ -139,8 +139,8 @@ async function documentsOfOrder(
 }
 
 /**
- * The issued documents of a claim or an order. A key without a number was only reserved. If the relay has its document, the
- * number is stored now.
+ * The issued documents of a claim or an order. A stored key without a number is only reserved: if the relay has a document
+ * with this key, its number is stored now.
  */
 export async function issuedDocuments(of: DocumentOwner): Promise<IssuedDocument[]> {
   const stored = await storedDocuments(of)

@@ -45,8 +45,8 @@ registerUnsaved({
 const MAX_UNKNOWN_IN_A_ROW = 2
 
 /**
- * Sends the withdrawals one by one and reports them in a dialog. `onEnd` gets the end of each that was sent or refused.
- * Where the session ends first, the next sign-in reports those that were not sent (`unsent.ts`).
+ * Sends the withdrawals one by one and reports them in a dialog. `onEnd` gets the result of each that was sent or refused.
+ * If the session ends before the run, the next sign-in names the members whose withdrawals were not sent (`unsent.ts`).
  */
 export async function registerAll(
   orders: readonly WithdrawalOrder[],

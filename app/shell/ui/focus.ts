@@ -64,7 +64,7 @@ export function focusFirstError(): boolean {
   return true
 }
 
-/** Remembers the focus, which is lost when the element is disabled. The returned function restores it. */
+/** Remembers the focused element. The returned function focuses it again, if disabling it has removed the focus. */
 export function rememberPlace(): () => void {
   const place = focusedElement()
   return () => {

@@ -83,7 +83,7 @@ export function useListQuery<Filter extends object>(initial: InitialQuery<Filter
       }
       return { query, sent }
     },
-    /** Whether the last request used only what has not changed since. */
+    /** Whether all values that the last request used are still the same. */
     isUpToDate() {
       const [now, before] = [current(), lastSent?.values] as Record<string, unknown>[]
       return [...(lastSent?.used ?? [])].every((name) => isSame(now[name], before[name]))

@@ -31,7 +31,7 @@ export type NextClaimEnd =
   /** The order has another customer than the claim: the user must decide whose it is. */
   | { end: 'unclear'; order: StoredOrder; claim: OxygenClaimForm }
 
-/** Claims that may have been stored without a response, by order. They still have to be filed. */
+/** Claims that may have been stored without a response, by order. They are not in their month's group yet. */
 const possiblyStored = new Map<number, OxygenClaimForm>()
 
 async function create(
