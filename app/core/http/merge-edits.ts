@@ -11,11 +11,14 @@ const isRecord = (value: unknown): value is Line =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Blob)
 const isLines = (value: unknown): value is Line[] => Array.isArray(value) && value.every(isRecord)
 
-/** Without what a server may write differently: `" 서울 "` → `"서울"`, `"5.00"` → `"5"`, null → `""`. */
-function plain(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(plain)
+/**
+ * Without what a server may write differently: `" 서울 "` → `"서울"`, `"5.00"` → `"5"`, null → `""`. A 0 is not empty: otherwise a
+ * colleague's value would replace a typed 0.
+ */
+function withoutNotation(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutNotation)
   if (isRecord(value)) {
-    const filled = Object.entries(value).map(([name, part]) => [name, plain(part)])
+    const filled = Object.entries(value).map(([name, part]) => [name, withoutNotation(part)])
     return Object.fromEntries(filled.filter(([, part]) => part !== ''))
   }
   if (value instanceof Blob) return value
@@ -23,7 +26,7 @@ function plain(value: unknown): unknown {
     .trim()
     .replace(/^(-?\d+)(\.\d*?)0*$/, (_, whole, decimals) => whole + (decimals === '.' ? '' : decimals))
 }
-const contentOf = (value: unknown) => stableStringify(plain(value))
+const contentOf = (value: unknown) => stableStringify(withoutNotation(value))
 export const isAlike = (one: unknown, other: unknown) => one === other || contentOf(one) === contentOf(other)
 const isSame = (one: unknown, other: unknown) =>
   one === other || stableStringify(one) === stableStringify(other)

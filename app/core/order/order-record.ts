@@ -16,14 +16,6 @@ export const EITHER_TRADE = '구입 또는 대여'
 export const PAYMENT_METHODS = ['현금', '카드', '가상계좌', '기타'] as const
 export type PaymentMethod = (typeof PAYMENT_METHODS)[number]
 
-export interface StockWarning {
-  productId: number | string
-  productName?: string
-  before?: number
-  requested: number
-  after: number
-}
-
 /** Any value of a record as a number; 0 if it isn't one. */
 export const numberOf = (value: unknown): number => {
   const number = Number(value ?? 0)

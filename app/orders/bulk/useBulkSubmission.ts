@@ -1,7 +1,7 @@
 import { ref } from 'vue'
+import type { StockWarning } from '@bridge/server'
 import { $dialog, $notify, escapeHtml, failureReason, RefusedPayload, session, type HttpError } from '@/core'
 import { StillProcessingError, storeOrder } from '../shared/store-order'
-import type { StockWarning } from '@/core/order/order-record'
 import { questionForMany, registerNewClients } from '../shared/register-clients'
 import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
 import type { BulkDraft } from './bulk-draft'

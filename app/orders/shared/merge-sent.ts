@@ -1,27 +1,10 @@
 import type { OrderChange, OrderRecord, StoredLine, StoredOrder } from '@bridge/server'
 import { $format, mergeEdits, type Conflict } from '@/core'
+import { itemNumberOf, lineFacts, linesText, UNIT_FACTS, type AnyLine } from '@/core/order/compare-lines'
 import { lineOfStored } from '@/core/order/line-sources'
 import { mergeFields } from './merge-fields'
 import { fieldsOf, sentFields } from './order-fields'
-import { numberOf } from '@/core/order/order-record'
 import { toSentLines } from './sent-lines'
-
-type Line = Pick<StoredLine, 'quantity'> & Partial<Omit<StoredLine, 'id'>> & { id?: unknown }
-/** A sent line has its item number in `id`, a stored line in other fields. */
-const itemOf = (line: Line) =>
-  line.product_set_id || line.catalogNum || line.b_product_id || line.product_id || line.id
-
-const UNIT_FACTS = ['bcode', 'size', 'color', 'note'] as const
-const lineFacts = (line: Line, names: readonly (typeof UNIT_FACTS)[number][]) => [
-  ...[line.quantity, line.buyprice, line.rentprice].map(numberOf),
-  ...names.map((name) => [line.options?.[name] ?? []].flat().filter(Boolean).join()),
-]
-/** Text for comparing lines. Sent lines and their stored form have the same text. */
-export const linesText = (lines: Line[], names: readonly (typeof UNIT_FACTS)[number][] = ['bcode']): string =>
-  lines
-    .map((line) => [itemOf(line), ...lineFacts(line, names)].join())
-    .sort()
-    .join(' ')
 
 const LABELS = {
   rental_type: '주문 종류',
@@ -47,11 +30,13 @@ export function mergeSent(
     linesText(lines, UNIT_FACTS),
   )
   const isChangedThere = there !== before && there !== here
-  const names = new Map(products.map((line) => [String(itemOf(line)), line.name3 || line.name2 || line.name]))
-  const displayLines = (lines: Line[]) =>
+  const names = new Map(
+    products.map((line) => [String(itemNumberOf(line)), line.name3 || line.name2 || line.name]),
+  )
+  const displayLines = (lines: readonly AnyLine[]) =>
     lines.map((line) => {
       const [quantity, sale, rent, ...units] = lineFacts(line, UNIT_FACTS)
-      const name = line.catalogName || line.pname || names.get(String(itemOf(line))) || '다른 품목'
+      const name = line.catalogName || line.pname || names.get(String(itemNumberOf(line))) || '다른 품목'
       return [name, `${quantity}개`, $format.price(sale || rent), ...units].filter(Boolean).join(' ')
     })
   const lines = { label: '품목', theirs: displayLines(products), mine: displayLines(mine.products) }

@@ -1,5 +1,6 @@
+import type { StockWarning } from '@bridge/server'
 import { $toast } from '@/core'
-import { numberOf, type StockWarning } from '@/core/order/order-record'
+import { numberOf } from '@/core/order/order-record'
 
 /** Message about products of a saved order that exceed the stock. */
 export function buildStockWarningMessage(warnings: unknown): { title: string; description: string } | null {

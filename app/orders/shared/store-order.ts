@@ -11,10 +11,11 @@ import {
   type HttpError,
 } from '@/core'
 import { serverNow } from '@/core/http/server-clock'
-import { latestExecution } from '@/core/http/write'
-import { linesText, mergeSent } from './merge-sent'
+import { latestExecution, REQUEST_LIFETIME_MS } from '@/core/http/write'
+import { linesText } from '@/core/order/compare-lines'
 import { textOf } from '@/core/order/order-record'
 import type { OrderLine } from '@/core/order/line'
+import { mergeSent } from './merge-sent'
 import { dayOf } from './periods'
 import { updateSetItems } from './set-items'
 
@@ -52,9 +53,6 @@ export interface SubmittedOrder {
   orderId: number
   stockWarnings?: StockWarning[] | null
 }
-
-/** A slow server responds within a minute. After this time the request is lost. */
-const TIMEOUT_MS = 120_000
 
 const silent = { silent: true }
 const isSameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -98,7 +96,7 @@ export async function storeOrder(
   const startedAt = Date.now()
   try {
     const request = { ...order, order_key: submission.key }
-    const { existing, ...reply } = await ask('POST /order', request, { ...silent, timeout: TIMEOUT_MS })
+    const { existing, ...reply } = await ask('POST /order', request, silent)
     submission.orderId = reply.orderId
     knownOrders.add(reply.orderId)
     if (!existing) {
@@ -193,7 +191,7 @@ async function findSubmitted(submission: OrderSubmission): Promise<number | null
     const num = await confirmSameOrder(one)
     if (num !== 0) return num
   }
-  if (isKeyed || submission.isCutShort || serverNow() - submission.sentAt > TIMEOUT_MS) return 0
+  if (isKeyed || submission.isCutShort || serverNow() - submission.sentAt > REQUEST_LIFETIME_MS) return 0
   throw new StillProcessingError()
 }
 
@@ -265,7 +263,7 @@ async function findSimilar({ sent, sentAt }: OrderSubmission, rows: OrderListRow
   const isSameCustomer = (row: OrderListRow) =>
     textOf(row.order_name ?? row.name) === sent!.name.trim() ||
     (['number', 'phone1'] as const).some(
-      (name) => plain(sent![name]) && plain(row[name]) === plain(sent![name]),
+      (name) => fieldText(sent![name]) && fieldText(row[name]) === fieldText(sent![name]),
     )
   const likely = rows
     .filter((row) => !knownOrders.has(row.num) && isSameCustomer(row))
@@ -277,7 +275,7 @@ async function findSimilar({ sent, sentAt }: OrderSubmission, rows: OrderListRow
   for (const { num } of likely) {
     const { order, products } = await ask('GET /orderDetail/:id', { id: num }, silent)
     const late = timeOfServer(textOf(order.created_at)) - sentAt
-    const isNew = late > -CLOCK_SKEW_MS && late < TIMEOUT_MS + CLOCK_SKEW_MS
+    const isNew = late > -CLOCK_SKEW_MS && late < REQUEST_LIFETIME_MS + CLOCK_SKEW_MS
     const hasLines = linesText(products) === linesText(sent!.products)
     const isEqual = hasLines && hasSameFields(sent!, order, contents)
     const isOwn = hasSameFields(sent!, order, ['member_id'])
@@ -296,8 +294,11 @@ async function findSimilar({ sent, sentAt }: OrderSubmission, rows: OrderListRow
   return found
 }
 
-/** Responses can have dates with a time, other line breaks, numbers as texts, and different empty values. */
-function plain(value: unknown): string {
+/**
+ * Responses can have dates with a time, other line breaks, numbers as texts, and null for an empty value. A 0 is not empty: it would
+ * make two different orders equal.
+ */
+function fieldText(value: unknown): string {
   const text = textOf(value).replace(/\s+/g, ' ')
   return /^\d{4}-\d\d-\d\d/.test(text) ? dayOf(text) : text
 }
@@ -306,7 +307,7 @@ function plain(value: unknown): string {
 const hasSameFields = (sent: OrderRecord, order: StoredOrder, names = Object.keys(sent)): boolean =>
   names
     .filter((name) => name !== 'products' && name !== 'diabetesClaimInfo' && name in order)
-    .every((name) => plain(sent[name as never]) === plain(order[name as never]))
+    .every((name) => fieldText(sent[name as never]) === fieldText(order[name as never]))
 
 async function confirmSameOrder({ num, about, lines }: SimilarOrder): Promise<number | null> {
   const answer = await $dialog.confirm({

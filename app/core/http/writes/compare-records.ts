@@ -1,5 +1,8 @@
-/** The server may return days with a time, amounts as texts, flags as numbers, and 0 or null for an empty value. */
-function plain(value: unknown): string {
+/**
+ * The server may return days with a time, amounts as texts, flags as numbers, and 0 or null for an empty value. So 0 equals an
+ * empty value here, unlike in `mergeEdits`.
+ */
+function withoutZero(value: unknown): string {
   if (value === true) return '1'
   if (typeof value === 'object' && value !== null) return JSON.stringify(value)
   const text = String(value || '')
@@ -18,7 +21,7 @@ const compare =
   (stored: object): boolean =>
     Object.entries(sent).every(([name, value]) => {
       const own = [name, inSnakeCase(name)].find((one) => one in stored)
-      return own ? plain((stored as Record<string, unknown>)[own]) === plain(value) : missing
+      return own ? withoutZero((stored as Record<string, unknown>)[own]) === withoutZero(value) : missing
     })
 
 /** For a new record: it has the sent values in all of these fields that it contains. */
@@ -28,29 +31,3 @@ export const matchesAllFields = compare(false)
 
 /** Keys for records without a number of their own: 0, 1, 2 ... */
 export const indexKeys = (found: readonly unknown[]): number[] => found.map((_, at) => at)
-
-interface Line {
-  id?: unknown
-  product_set_id?: unknown
-  catalogNum?: unknown
-  b_product_id?: unknown
-  product_id?: unknown
-  quantity?: unknown
-  buyprice?: unknown
-  rentprice?: unknown
-  options?: { bcode?: unknown } | null
-}
-const amount = (value: unknown) => Number(value ?? 0) || 0
-
-/** Equal for the same order lines in any order. Sent lines name their item in `id`, stored ones elsewhere. */
-export const linesText = (lines: readonly Line[]): string =>
-  lines
-    .map((line) =>
-      [
-        line.product_set_id || line.catalogNum || line.b_product_id || line.product_id || line.id,
-        ...[line.quantity, line.buyprice, line.rentprice].map(amount),
-        [line.options?.bcode ?? []].flat().filter(Boolean).join(),
-      ].join(),
-    )
-    .sort()
-    .join(' ')

@@ -1,5 +1,6 @@
+import { linesText } from '../../order/compare-lines'
 import { sendRequest } from '../send-request'
-import { indexKeys, linesText, matches, matchesAllFields } from './compare-records'
+import { indexKeys, matches, matchesAllFields } from './compare-records'
 import type { RetryPolicies } from './retry-policy'
 
 const silent = { silent: true }
