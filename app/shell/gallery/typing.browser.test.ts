@@ -27,11 +27,14 @@ test.each([
   }
 })
 
-test('Enter on an open syllable searches for the whole word', async () => {
+test('Enter on an open syllable searches for the whole word, and an emptied box for everything', async () => {
   const asked = page.getByRole('searchbox').nth(1)
   await asked.click()
   await typeKorean(page, '김', 'Enter')
-  await page.getByText('검색: 김', { exact: true }).waitFor()
+  const found = page.getByText('검색: 김', { exact: true })
+  await found.waitFor()
+  await page.keyboard.press('Backspace')
+  await found.waitFor({ state: 'detached' })
 })
 
 test('a formatted text changes around Hangul, and the cursor stays', async () => {
