@@ -197,7 +197,7 @@ export const cmsMemberPaths = {
     startDate?: string
     endDate?: string
     status?: number | string
-  }>('companykey').returns({ data: optional<CmsWithdrawal[]>() }),
+  }>('companykey').returns({ data: list<CmsWithdrawal>() }),
   /** Requests the result from the bank. `GET /thebill/getCmsWithdrawals` then returns it. */
   'GET /thebill/getWithdrawalResult': accepts<{ withdrawDate: string; messageNo: string }>('companykey'),
 }

@@ -30,9 +30,7 @@ async function findDeposits(entries: readonly DepositFields[]) {
 
 /** Within a day, `message_no` is unique. */
 async function withdrawalsOn(day: string) {
-  return (
-    (await sendRequest('GET /thebill/getCmsWithdrawals', { startDate: day, endDate: day }, silent)).data ?? []
-  )
+  return (await sendRequest('GET /thebill/getCmsWithdrawals', { startDate: day, endDate: day }, silent)).data
 }
 const CANCELLED = [3, 4]
 
