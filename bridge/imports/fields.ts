@@ -27,6 +27,11 @@ const notCut = (read: (text: string) => string) => (text: string) =>
   text === '0' ? '' : isCut(text) ? undefined : read(text)
 
 export const text = kind((written) => written)
+/** The name of a person. Footers such as "작성: 김과장" have a colon. */
+export const name = kind(
+  (written) => (/^[^(]*[:：]/.test(written) ? undefined : written),
+  '값이 이름이 아닙니다.',
+)
 export const phone = kind(notCut(phoneNumber), CUT)
 export const person = kind(notCut(personNumber), CUT)
 /** The resident number or telephone on a cash receipt. Ten digits can be either: "1023456789" is a telephone. */

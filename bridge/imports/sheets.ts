@@ -1,4 +1,18 @@
-import { amount, choice, code, day, extra, own, payer, person, phone, pieces, text, total } from './fields'
+import {
+  amount,
+  choice,
+  code,
+  day,
+  extra,
+  name,
+  own,
+  payer,
+  person,
+  phone,
+  pieces,
+  text,
+  total,
+} from './fields'
 import { sheetOf } from './read-records'
 
 /** The workbooks of all imports. Columns are in the order of the templates. */
@@ -28,7 +42,7 @@ export const isByResident = (category = ''): boolean => ['산소', '당뇨', '�
 
 export const CLIENT_SHEET = sheetOf(
   {
-    name: own(text('고객명', ...NAMES)),
+    name: own(name('고객명', ...NAMES)),
     number: own(person('인정번호(주민번호)', '인정번호', ...RESIDENT_NUMBERS)),
     address: text('주소1', '주소', '거주지'),
     address_detail: text('상세주소1', '상세주소'),
@@ -142,7 +156,7 @@ const DELIVERY_STATES = {
 export const ORDER_SHEET = sheetOf(
   {
     orderdate: day('주문일자', '주문일'),
-    name: text('고객명', ...NAMES),
+    name: name('고객명', ...NAMES),
     number: person('인정번호', '인정번호(주민번호)', ...RESIDENT_NUMBERS),
     resident: text('생년월일'),
     addressnum: text('우편번호'),

@@ -61,10 +61,12 @@ test('each row changes the right client, adds one, or is refused', async () => {
   records.add('clients', { ...care, name: '나래', number: '', phone1: '', sub_type: '기초' })
   records.add('clients', { name: '다온', number: '5001011000001', address: '서울', address_detail: '101호' })
   records.add('clients', { name: '나라', number: '6001011000001' })
+  records.add('clients', { name: '나무', phone1: '01011110008', address: '서울' })
   const rows: [outcome: string, name: string, number: string, phone: string, more?: Row][] = [
     // Blank cells change nothing.
     ['update', '가온', 'L0011112222', '010-1111-0009'],
     ['nameOnly', '나래', '', '1011110002'],
+    ['invalid', '나무', '', '', { 주소1: '부산' }],
     ['update', '다온', '500101-1000001', '', { 주소1: '부산' }],
     // A client has one row.
     ['skip', '다온', '5001011000001', '', { 주소1: '부산' }],
@@ -89,6 +91,7 @@ test('each row changes the right client, adds one, or is refused', async () => {
     ['invalid', '아름', '', '', { 카테고리: '산소', 자격유형: '의료급여' }],
     ['invalid', '아름', '', '1.01E+09'],
     ['invalid', '합계', '', '', { 비고: '18명' }],
+    ['invalid', '작성: 김과장', '', '확인: 이대표', { 주소1: '2026-12-31' }],
   ]
   const sheet = rows.map(([, name, number, phone, more]) => ({
     '성명 *': name,
@@ -98,7 +101,7 @@ test('each row changes the right client, adds one, or is refused', async () => {
   }))
   const [said, done] = await bring(HEADERS, sheet)
   expect(said).toEqual(rows.map(([outcome]) => outcome))
-  expect(done).toMatchObject({ rowsInserted: 6, rowsUpdated: 4, rowsSkipped: 2, rowsFailed: 10 })
+  expect(done).toMatchObject({ rowsInserted: 6, rowsUpdated: 4, rowsSkipped: 2, rowsFailed: 12 })
 
   const stored = (name: string, ...fields: string[]) =>
     records.list('clients', { name }).map((client) => fields.map((field) => client[field]).join())
@@ -161,8 +164,8 @@ test('an import fills and corrects cards, and names what it replaces or leaves o
       { number: C },
     ],
     [
-      { name: '한솔', address: '서울 1', address_detail: '101호' },
-      { 주소: '부산 2' },
+      { name: '한솔', phone1: ONE, address: '서울 1', address_detail: '101호' },
+      { 연락처: ONE, 주소: '부산 2' },
       { address: '부산 2', address_detail: '' },
       ['주소1 "서울 1 101호" → "부산 2"'],
     ],

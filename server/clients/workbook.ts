@@ -101,15 +101,17 @@ function clientImport(records: Records) {
       const reason = `같은 번호로 등록된 이름: ${sameNumber.name}`
       return { outcome: 'nameMismatch', reason, known: sameNumber }
     }
-    const isRepeated = (client: Row) => {
-      let told = 0
-      return !Object.keys(changesOf(fields, client, () => told++)).length && !told
+    /** The empty fields that the row fills; undefined if it contradicts the card. */
+    const filledOn = (client: Row) => {
+      let isOther = false
+      const names = Object.keys(changesOf(fields, client, () => (isOther = true)))
+      return isOther || names.some((field) => client[field]) ? undefined : names
     }
-    const repeated = unclear.find(isRepeated)
+    const repeated = unclear.find((client) => filledOn(client)?.length === 0)
     if (repeated) return { outcome: 'skip', reason: '', known: repeated }
     const [only, ...others] = unclear
     if (!only) return { outcome: 'new', reason: '새로 등록됩니다.' }
-    return !digitsOf(fields.number) && !others.length && !rows.has(only.id)
+    return !digitsOf(fields.number) && !others.length && !rows.has(only.id) && filledOn(only)
       ? { outcome: 'nameOnly', reason: '이름만 일치하는 고객을 갱신합니다.', known: only }
       : { outcome: 'invalid', reason: UNCLEAR_CLIENT }
   }
