@@ -29,9 +29,9 @@ test.each([
 test.each<[string, RentalHistoryEntry[], string[], { start: string; end: string }?]>([
   ['nothing has happened', [], []],
   [
-    'the first period alone takes its oldest payment',
+    'the first period alone takes its oldest payment, and the other follows without a period',
     [paid('2024-02-20'), paid('2024-01-01 00:00:00')],
-    ['1 2024-01-01 2024-01-31 1 납부'],
+    ['1 2024-01-01 2024-01-31 1 납부', '2 2024-02-20  0 납부'],
   ],
   [
     'every extension opens a period, the newest first',

@@ -2,11 +2,12 @@ import type { RentalHistoryEntry } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
 import { matchAccounts, paymentStatusOf, rentalAccountPayments, type CustomerAccounts } from '@/payments'
 
-/** A numbered period of a rental, built from its history. */
+/** A numbered period of a rental, built from its history, or a payment that belongs to none. */
 export interface RentalPeriod {
   number: number
   /** "YYYY-MM-DD" */
   start: string
+  /** "" for a payment without a period. */
   end: string
   /** The extension that opened it; the first period has none. */
   extension: RentalHistoryEntry | null
@@ -48,7 +49,7 @@ const isPaidWith = ({ payment_type, payment_amount }: RentalHistoryEntry) =>
 
 /**
  * The periods of a rental, newest first. Every extension opens one. A payment belongs to one period only: that of an extension with
- * the same date, else the one in which it was made, else the nearest within a week.
+ * the same date, else the one in which it was made, else the nearest within a week. Further payments follow the periods.
  */
 export function rentalPeriods(
   entries: readonly RentalHistoryEntry[],
@@ -115,5 +116,11 @@ export function rentalPeriods(
       memos: extension.memo?.trim() ? [extension] : [],
     })
   }
-  return periods.reverse()
+  periods.reverse()
+  for (const payment of [...free].filter(amountOf)) {
+    for (const period of periods) period.memos = period.memos.filter((entry) => entry !== payment)
+    const memos = payment.memo?.trim() ? [payment] : []
+    add({ start: dayAt(momentOf(payment)), end: '', extension: null, payment, memos })
+  }
+  return periods
 }

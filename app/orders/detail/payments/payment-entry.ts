@@ -5,7 +5,8 @@ import { isPaid } from '@/payments'
 /** A payment of an order or of a rental period, as displayed. */
 export interface PaymentEntry {
   key: number
-  position: number
+  /** Null for a payment that belongs to no rental period. */
+  position: number | null
   /** A date or a period. */
   when: string
   whenLabel: string
