@@ -99,21 +99,27 @@ test('the last question names a cancellation, and the eligibility that a colleag
   expect(question.mock.lastCall![0].html).toContain('자격유형(기초)으로 계산한 금액(2,360,000·90,000)')
 })
 
+const [forSensors, forSupplies] = [
+  { num: 4, status: '위임내역등록', continuous_glucose: true },
+  { num: 3, status: '위임내역등록' },
+]
+// Both answers reserve the claim for supplies: two computers may give them at the same moment.
 test.each([
-  ['ok', [4]],
-  ['other', []],
-] as const)('a delegation covers sensors only if the user says so: %s', async (answer, others) => {
+  ['the user wants that', [forSensors, forSupplies], 'ok', { id: 3, others: [4] }, true],
+  ['not if the user declines', [forSensors, forSupplies], 'other', { id: 3, others: [] }, false],
+  ['unasked if there is nothing else to delegate', [forSensors], null, { id: 4, others: [] }, true],
+] as const)('a delegation covers sensors: %s', async (_, claims, answer, sent, diabetesSensor) => {
   vi.spyOn($dialog, 'confirm').mockResolvedValue(answer)
-  const send = vi.spyOn(claimRun, 'send').mockResolvedValue({ outcome: 'given-up' })
-  const claims = [
-    { num: 4, status: '위임내역등록', continuous_glucose: true },
-    { num: 3, status: '위임내역등록' },
-  ]
-  fakeServer({ 'GET /automationFailure': () => ({ data: { failures: [] } }) })
+  const send = vi.spyOn(claimRun, 'send').mockClear().mockResolvedValue({ outcome: 'given-up' })
+  fakeServer({
+    'GET /automationFailure': () => ({ data: { failures: [] } }),
+    'GET /diabetesClaimData/:orderId': () => ({ data: [...claims] }),
+  })
   const documents = { phase: 'ready', selected: [{}, {}] } as unknown as Documents
   const claim = { kind: 'diabetes', latest: claims[0], claims, sentOf() {}, read: async () => claims }
   const order = storedOrder({ kind: 'diabetes' })
   await claimSubmission(order, claim as unknown as Claim, documents, () => {}).registerDelegation()
-  // Both answers reserve the same claim: two computers may give them at the same moment.
-  expect(send.mock.lastCall![0]).toMatchObject({ id: 3, others })
+  const [job] = send.mock.lastCall!
+  expect(job).toMatchObject(sent)
+  expect(await job.read()).toMatchObject({ info: { diabetesSensor } })
 })

@@ -95,9 +95,12 @@ export function claimSubmission(
       question: '이대로 계속 진행하시겠습니까?',
     }
     if (documents.selected.length < 2 && !(await confirmDocuments(documents, 'delegation', texts))) return
-    const isDiabetes = claim.kind === 'diabetes'
-    const sensor = isDiabetes
-      ? await $dialog.confirm({
+    if (claim.kind !== 'diabetes') return run(step, due)
+    const open = byUrgency.filter(mayDelegate)
+    // Without a claim for other supplies, there is nothing else to delegate.
+    const sensor = open.every(isSensorClaim)
+      ? 'ok'
+      : await $dialog.confirm({
           kind: 'question',
           title: '연속혈당측정용 전극(센서)',
           text: '연속혈당측정용 전극(센서)도 같이 위임하시겠습니까?',
@@ -105,16 +108,14 @@ export function claimSubmission(
           other: '아니오',
           cancel: '취소',
         })
-      : 'other'
     if (sensor === null) return
-    if (!isDiabetes) return run(step, due)
     const withSensors = sensor === 'ok'
     // Without sensors, their claim stays at its stage. The claim for supplies comes first, so that the log shows all computers
     // one entry, whatever they answer.
-    const covered = byUrgency
-      .filter((one) => mayDelegate(one) && (withSensors || !isSensorClaim(one)))
+    const covered = open
+      .filter((one) => withSensors || !isSensorClaim(one))
       .sort((one, other) => Number(isSensorClaim(one)) - Number(isSensorClaim(other)))
-    const chosen = covered.length ? claimAt([step], covered)! : due
+    const chosen = claimAt([step], covered)!
     const others = covered.flatMap(({ num, status }) => (num !== chosen.num && status === step ? num : []))
     await run(step, chosen, { diabetesSensor: withSensors }, others)
   }
