@@ -74,6 +74,21 @@ test('the last question names the patient and the claim', async () => {
   expect(question.mock.lastCall![0].html).toMatch(/김하늘.*가정용 5차.*사용기간: 가정용 2026-12-01/)
 })
 
+test('a claim whose use is over is proposed before one that was created ahead', async () => {
+  const choice = vi.spyOn($dialog, 'form').mockResolvedValue(null)
+  const ofMonth = (num: number, end: string) => ({
+    num,
+    status: '청구등록',
+    home_count: `${num}차`,
+    home_end_date: end,
+  })
+  const claims = [ofMonth(5, '2999-12-31'), ofMonth(4, '2026-02-28'), ofMonth(3, '2026-01-31')]
+  const documents = { phase: 'ready', selected: [] } as unknown as Documents
+  const claim = { kind: 'oxygen', latest: claims[0], claims, sentOf() {}, read: async () => claims }
+  await claimSubmission(storedOrder(), claim as unknown as Claim, documents, () => {}).sendClaim()
+  expect(choice.mock.lastCall![1]).toMatchObject({ claims: [{ num: 4 }, { num: 3 }, { num: 5 }] })
+})
+
 test('the last question names a cancellation, and the eligibility that a colleague has changed meanwhile', async () => {
   const question = vi.spyOn($dialog, 'confirm').mockClear().mockResolvedValue(null)
   const device = { assistance_device_category: '1704 전동휠체어 가군', actual_purchase_amount: '2450000' }

@@ -145,9 +145,11 @@ export function claimSubmission(
     const claims = await loadClaims()
     if (!claims) return
     const isSent = (one: AnyClaim) => !isOpen(one) || Boolean(claim.sentOf(one))
-    const candidates = claims
+    const waiting = claims
       .filter(({ status }) => claim.kind === 'assistance' || status === step)
-      .sort((one, other) => Number(isSent(one)) - Number(isSent(other)) || cycleOf(other) - cycleOf(one))
+      .sort((one, other) => cycleOf(other) - cycleOf(one))
+    // Sent ones come last.
+    const candidates = claimsByUrgency(waiting, (one) => (isSent(one) ? 'accepted' : undefined))
     if (!candidates.length) {
       return $dialog.alert('warning', '청구 진행 불가', "'청구등록' 상태인 청구 데이터가 없습니다.")
     }
