@@ -5,7 +5,8 @@ const DASH = /(?<=\d\s?)[\u2010-\u2015\u2212\u3161\uff0d](?=\s?\d)/g
 
 /**
  * Text from outside: cells of workbooks, names of files, the clipboard. Composes the letters of Macs, removes invisible
- * marks and the blanks around, and turns no-break spaces into blanks: " 611111–1234567" → "611111-1234567".
+ * marks and the blanks around, and turns no-break spaces into blanks, full-width digits into digits:
+ * " ６１１１１１–1234567" → "611111-1234567".
  */
 export const cleanText = (text: string): string => (PLAIN.test(text) ? text : cleanPart(text).trim())
 
@@ -13,6 +14,7 @@ export const cleanText = (text: string): string => (PLAIN.test(text) ? text : cl
 export const cleanPart = (text: string): string =>
   text
     .normalize()
+    .replace(/[０-９]/g, (digit) => digit.normalize('NFKC'))
     .replace(INVISIBLE, '')
     .replace(/[^\S\t\r\n]/g, ' ')
     .replace(DASH, '-')
