@@ -11,7 +11,7 @@ vi.mock('../platform/move-file', async (load) => {
   const { moveFile } = await load<typeof import('../platform/move-file')>()
   return {
     moveFile: (from: string, to: string) =>
-      held.now ? Promise.reject(new Error('EPERM')) : moveFile(from, to),
+      held.now ? Promise.reject(Object.assign(new Error('EPERM'), { code: 'EPERM' })) : moveFile(from, to),
   }
 })
 
@@ -49,6 +49,7 @@ test('the outcome of a claim counts also while another program holds the record 
     return { success: true }
   })
   expect([blocked.outcome, sent.mock.calls, inMemory()]).toEqual(['not-sent', [], [['1', true]]])
+  expect(blocked.error).toMatch(/기록하지 못해 보내지 않았습니다.*다른 프로그램에서 열려 있으면/)
 
   held.now = false
   const refusal = { success: false, outcome: 'refused', portalSaid: '반려되었습니다.' } as const

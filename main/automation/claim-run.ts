@@ -1,8 +1,9 @@
 import { UNKNOWN_END, type ClaimResult, type CrawlResult, type CrawlTask, type SentClaim } from '@bridge'
 import { askUser } from '../ask-user'
+import { failureText } from '../failure-text'
 import { log } from '../log'
 import { mainWindow } from '../window/current'
-import { classifyMessage, isCertificateRefused } from './common/classify-message'
+import { classifyMessage, isCertificateRefused, UserFacingError } from './common/classify-message'
 import { isClosedBrowser } from './common/errors'
 import { messageOf } from './common/redact'
 import { describePeriod } from './common/task-fields'
@@ -32,7 +33,12 @@ export async function runClaim(
 
     const beforeSend = async () => {
       isRecorded = true
-      if (key) await recordSentClaim(key, false)
+      if (key)
+        await recordSentClaim(key, false).catch((error) => {
+          throw new UserFacingError(
+            `보내는 청구를 이 PC에 기록하지 못해 보내지 않았습니다. ${failureText(error)}`,
+          )
+        })
       signal.throwIfAborted()
       mayBeSent = true
     }
