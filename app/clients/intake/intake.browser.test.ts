@@ -48,6 +48,8 @@ test('a consultation creates a record and a client, and fills in an order', asyn
   await fields.first().waitFor()
   const values = await fields.evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value))
   expect(values).toEqual(expect.arrayContaining(['오새롬', '650101-2000001']))
+  await page.keyboard.press('Escape')
+  await dialog('작성 중인 주문서를 닫을까요?').getByRole('button', { name: '닫기' }).click()
   await page.goBack()
   await page.getByRole('button', { name: '응대 시작' }).waitFor()
 })
