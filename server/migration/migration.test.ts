@@ -79,7 +79,11 @@ test('stock is added to what is there, and logged', async () => {
   ]
   const first = await upload('uploadStockExcel', 'stock', headers, rows(5))
   expect(first).toMatchObject({ rowsInserted: 3, rowsUpdated: 1, rowsFailed: 3 })
-  expect(first.remarks).toEqual([expect.stringContaining('바코드(3행)'), '7행: 2행의 값을 씁니다: 사이즈'])
+  expect(first.remarks).toEqual([
+    expect.stringContaining('바코드(3행)'),
+    '7행: 2행의 값을 씁니다: 사이즈',
+    expect.stringContaining('다른 카테고리: 이관분류'),
+  ])
   expect(first.failedRows.map((row: Row) => row.error)).toEqual([
     '품목명이 없습니다.',
     expect.stringContaining('(입력값: 임대)'),

@@ -25,14 +25,21 @@ const NOT_REGISTERED =
 const isUnregistered = ({ records }: Call, { name0, name1, name3, target, bcode }: Row): boolean =>
   /산소\s*발생기/.test([name0, name1, name3].join()) && /대여/.test(target) && !unitOf(records, bcode)
 
+/** The categories that open functions; see `CategoryModal.vue`. */
+const KNOWN_CATEGORIES = ['당뇨용품', '호흡(석션용품)', '보조기기']
+
 /** Adds the quantities to the stock. The first row of an item fills and corrects its other values. */
 function upload(call: Call): Row {
   const { records } = call
   const rows = firstRows(STOCK_SHEET)
+  const newCategories = new Set<string>()
   const data = importRows(call, STOCK_SHEET, ({ quantity = 0, ...fields }, { rowIndex }, tell) => {
     const before = known(call, fields)
     if (isUnregistered(call, { ...before, ...fields })) refuse(400, NOT_REGISTERED)
     if (fields.name0 && fields.name1) addCategory(records, fields.name0, fields.name1)
+    const { name0 = '' } = fields
+    if (!before && !KNOWN_CATEGORIES.includes(name0) && !records.first('stock_items', { name0 }))
+      newCategories.add(name0 || '(없음)')
     const { num } = before ?? records.add('stock_items', fields)
     const first = rows.add(num, { rowIndex, fields })
     const changes: Row = before && !first ? { ...fields, ...(before.note && { note: before.note }) } : {}
@@ -45,6 +52,10 @@ function upload(call: Call): Row {
     changeItem(call, num, changes, { reason: '재고 이관' }, !before)
     return before ? 'updated' : 'inserted'
   })
+  if (newCategories.size)
+    data.remarks.push(
+      `당뇨 처방 입력은 카테고리1이 "당뇨용품"인 품목, 보장구 주문은 "보조기기"인 품목에서 열립니다. 새로 생긴 다른 카테고리: ${[...newCategories].join(', ')}`,
+    )
   return { data }
 }
 
