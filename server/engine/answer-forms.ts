@@ -32,9 +32,11 @@ function convertAll(value: unknown, convert: Convert): unknown {
   return Object.fromEntries(fields)
 }
 
-/** Writes all answers in these forms, one after the other. */
+/** Writes all answers in these forms, one after the other, except those of the mock insurer. */
 export function writeAnswersAs(app: FastifyInstance, forms: readonly AnswerForm[]): void {
-  app.addHook('preSerialization', async (_request, _reply, answer) =>
-    forms.reduce<unknown>((answer, form) => convertAll(answer, FORMS[form]), answer),
+  app.addHook('preSerialization', async ({ url }, _reply, answer) =>
+    url.startsWith('/insurer')
+      ? answer
+      : forms.reduce<unknown>((answer, form) => convertAll(answer, FORMS[form]), answer),
   )
 }
