@@ -63,6 +63,16 @@ test.each<[string, RentalHistoryEntry[], string[], { start: string; end: string 
     ],
     ['3 2024-03-02 2024-04-01 2 납부', '2 2024-02-01 2024-03-02  ', '1 2024-01-01 2024-02-01  '],
   ],
+  [
+    'extensions that name their new end keep it, also those of an order that was merged into this one',
+    [
+      entry('연장', '2024-01-25', {
+        memo: '대여 종료일이 1개월(30일) 연장되어 2024-03-01로 변경되었습니다.',
+      }),
+      entry('연장', '2024-01-26', { memo: '대여 종료일이 1개월 연장되어 2024-02-29로 변경되었습니다.' }),
+    ],
+    ['3 2024-01-31 2024-02-29  ', '2 2024-01-31 2024-03-01  ', '1 2024-01-01 2024-01-31  '],
+  ],
 ])('%s', (_, entries, expected, about) => expect(shown(entries, about)).toEqual(expected))
 
 test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRecord, string]>([

@@ -1,6 +1,7 @@
 import type { RentalHistoryEntry } from '@bridge/server'
-import { dayOf } from '@/core/text/days'
+import { addDays, addMonths, dayOf } from '@/core/text/days'
 import { matchAccounts, paymentStatusOf, rentalAccountPayments, type CustomerAccounts } from '@/payments'
+import { extendedTo } from './extension'
 
 /** A numbered period of a rental, built from its history, or a payment that belongs to none. */
 export interface RentalPeriod {
@@ -39,6 +40,13 @@ const DEFAULT_DAYS = 30
 export function extendedDays(memo: string | null | undefined): number {
   const text = /^.*(?=연장되어)/.exec(memo ?? '')?.[0] ?? memo ?? ''
   return Number(/(\d+)일/.exec(text)?.[1]) || DEFAULT_DAYS
+}
+
+/** The day from which an extension of the program itself counts, "" for others. */
+export function extendedFrom(memo: string | null | undefined): string {
+  const end = extendedTo(memo)
+  const months = /(\d+)개월 연장되어/.exec(memo ?? '')?.[1]
+  return end && (months ? addMonths(end, -Number(months)) : addDays(end, -extendedDays(memo)))
 }
 
 export const amountOf = ({ payment_amount }: RentalHistoryEntry): number =>
@@ -83,12 +91,13 @@ export function rentalPeriods(
     periods.push({ ...period, status, number: periods.length + 1 })
   }
 
+  const startOf = ({ memo }: RentalHistoryEntry) => midnight(extendedFrom(memo))
   let end = NaN
   if (rental.start && rental.end) {
     const until = extensions.length ? momentOf(extensions[0]) : Infinity
     const isIn = (entry: RentalHistoryEntry) =>
       momentOf(entry) >= midnight(rental.start) && momentOf(entry) < until
-    end = extensions.length ? until : midnight(rental.end)
+    end = extensions.length ? startOf(extensions[0]) || until : midnight(rental.end)
     add({
       start: rental.start,
       end: dayAt(end),
@@ -99,8 +108,8 @@ export function rentalPeriods(
   }
   for (const extension of extensions) {
     const opened = momentOf(extension)
-    const start = Number.isNaN(end) ? opened : end
-    end = start + extendedDays(extension.memo) * DAY_MS
+    const start = startOf(extension) || (Number.isNaN(end) ? opened : end)
+    end = midnight(extendedTo(extension.memo)) || start + extendedDays(extension.memo) * DAY_MS
     const distance = (entry: RentalHistoryEntry) => Math.abs(momentOf(entry) - opened)
     const isInside = (entry: RentalHistoryEntry) => momentOf(entry) >= opened && momentOf(entry) <= end
     const near = [...free]

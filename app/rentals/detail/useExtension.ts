@@ -24,7 +24,7 @@ import {
   type Payment,
 } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
-import { amountOf, extendedDays } from './periods'
+import { amountOf, extendedFrom } from './periods'
 import { rentalChange } from './rental-change'
 import type { RentalHistory } from './useRentalHistory'
 
@@ -146,11 +146,10 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
     ]
     const html = dialogLabelValueBox(facts)
     await $dialog.alert('success', '결제 및 연장 완료', undefined, { html })
-    const startOf = (text?: string | null) => addDays(extendedTo(text), -extendedDays(text))
-    const from = startOf(extensionMemo(period, end))
+    const from = extendedFrom(extensionMemo(period, end))
     // The bulk extension adds a calendar month instead of 30 days.
     const isFromSameDay = ({ memo }: RentalHistoryEntry) =>
-      startOf(memo) === from || extendedTo(memo) === nextEnd(from)
+      extendedFrom(memo) === from || extendedTo(memo) === nextEnd(from)
     const doubled = history.entries.filter((entry) => !known.has(entry.num) && isFromSameDay(entry))
     if (doubled.length > 1) await reportDuplicates(doubled)
   }
