@@ -83,6 +83,8 @@ test('an amount that is none stays when its row scrolls away, and saving leads b
   await page.waitForTimeout(200)
   await page.getByRole('button', { name: /^저장/ }).click()
   await expect.poll(() => page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('5만')
+  await page.getByPlaceholder('이름, 연락처, 메모').fill('없는 이름')
+  await page.getByText('금액 "5만": 숫자로 입력해주세요. 예: 50,000').waitFor()
 })
 
 test('saving unfolds the section of a text that is no date', async () => {

@@ -108,6 +108,12 @@ export function useRowBlocks(area: Readonly<Ref<HTMLElement | null>>, count: () 
   return {
     drawn,
     look,
+    /** The index of the row that contains an element. */
+    indexOf(element: Element): number {
+      const block = element.closest<HTMLElement>('[data-block]')!
+      const rows = [...block.querySelectorAll('[data-row]')]
+      return Number(block.dataset.block) * ROWS + rows.indexOf(element.closest('[data-row]')!)
+    },
     /** Scrolls until a row is drawn and returns its element. */
     async rowAt(index: number): Promise<Element | undefined> {
       const block = Math.floor(index / ROWS)
