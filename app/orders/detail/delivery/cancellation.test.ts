@@ -8,10 +8,18 @@ import { useCollection } from './useCollection'
 afterEach(() => vi.restoreAllMocks())
 
 const payment = (id: number, paymentStatus: string) => ({ id, paymentStatus, paymentAmount: 30_000 })
+const rent = (payment_type: string, payment_status: string) => ({
+  num: 1,
+  type: '연장',
+  payment_type,
+  payment_status,
+  payment_amount: '70000',
+})
 
 test.each([
   ['nothing', [payment(1, '미납')], {}, 'success', []],
   ['money', [payment(1, '납부'), payment(2, '납부')], {}, 'warning', ['60,000원']],
+  ['rent', [], {}, 'warning', ['70,000원', '가상계좌로 보낸 결제']],
   ['documents', [], { taxInvoice: 'T-1', cashReceipt: 'R-1' }, 'warning', ['세금계산서, 현금영수증']],
   ['claims', [], {}, 'warning', ['세금계산서 2건', '청구 이력 1건']],
 ] as const)(
@@ -43,6 +51,9 @@ test.each([
         data: { members: [{ memberName: '김하늘', memberId: '7' }] },
       }),
       'GET /getPaymentHistory/:orderId': () => ({ data: [...payments] }),
+      'GET /getRentalHistory/:orderId': () => ({
+        data: what === 'rent' ? [rent('카드', '납부'), rent('가상계좌', '대기')] : [],
+      }),
       'GET /checkDocumentIssuance': () => {
         if (!Object.keys(issued).length) throw refusal(500)
         return issued

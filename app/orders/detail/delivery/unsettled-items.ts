@@ -7,6 +7,28 @@ import { readClaims } from '../claim/read-claims'
 import type { StoredOrderState } from '../record/stored-order'
 
 const silent = { silent: true }
+
+/** Payments for the order itself and for extensions of its rental. */
+async function readPayments(orderId: number) {
+  const [forOrder, forRental] = await Promise.all([
+    ask('GET /getPaymentHistory/:orderId', { orderId }, silent).then(
+      ({ data }) => data,
+      () => [],
+    ),
+    ask('GET /getRentalHistory/:orderId', { orderId }, silent).then(
+      ({ data }) => data,
+      () => [],
+    ),
+  ])
+  return [
+    ...forOrder.map((one) => ({ type: one.paymentType, status: one.paymentStatus, won: one.paymentAmount })),
+    ...forRental.map((one) => ({
+      type: one.payment_type,
+      status: one.payment_status,
+      won: one.payment_amount,
+    })),
+  ].map((payment) => ({ ...payment, won: Number(payment.won) || 0 }))
+}
 const DOCUMENTS = { tax_invoice: '세금계산서', cash_receipt: '현금영수증' } as const
 
 function ofClaims(kind: ClaimKind, orderId: number, claims: readonly AnyClaim[]): string[] {
@@ -33,20 +55,17 @@ export async function listUnsettledItems({
   kind,
 }: Pick<StoredOrderState, 'id' | 'kind'>): Promise<string[]> {
   const [payments, issued, claims] = await Promise.all([
-    ask('GET /getPaymentHistory/:orderId', { orderId }, silent).then(
-      ({ data }) => data,
-      () => [],
-    ),
+    readPayments(orderId),
     ask('GET /checkDocumentIssuance', { orderId, claimType: 'oxygen' }, silent).catch(() => null),
     isClaimKind(kind) ? readClaims(kind, orderId).catch(() => []) : [],
   ])
-  const paid = payments
-    .filter(({ paymentStatus }) => isPaid(paymentStatus))
-    .reduce((sum, { paymentAmount }) => sum + (Number(paymentAmount) || 0), 0)
+  const paid = payments.reduce((sum, { status, won }) => sum + (isPaid(status) ? won : 0), 0)
+  const isAwaited = payments.some(({ type, status, won }) => type === '가상계좌' && !isPaid(status) && won)
   const documents = [issued?.taxInvoice && '세금계산서', issued?.cashReceipt && '현금영수증'].filter(Boolean)
   const correction = issued?.taxInvoice ? ' (세금계산서는 문서함 > 수정발행)' : ''
   return [
     ...(paid ? [`받은 결제 ${$format.won(paid)}이 남아 있습니다. 환불했다면 결제 이력도 고쳐주세요.`] : []),
+    ...(isAwaited ? ['가상계좌로 보낸 결제가 있습니다. 입금 여부를 확인해주세요.'] : []),
     ...(documents.length
       ? [
           `발행한 문서(${documents.join(', ')})가 아직 유효합니다. 필요하면 팝빌 문서함에서 취소해주세요.${correction}`,
