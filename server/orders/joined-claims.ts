@@ -49,7 +49,10 @@ const periods = ['home_start_date', 'home_end_date', 'mobile_start_date', 'mobil
 
 const isSameClaim = (one: Row, other: Row) =>
   ['receipt_type', ...periods].every((name) => (one[name] ?? '') === (other[name] ?? '')) &&
-  periods.some((name) => one[name])
+  periods.some((name) => one[name]) &&
+  ['home_oxygen_number', 'mobile_oxygen_number'].every(
+    (name) => !one[name] || !other[name] || one[name] === other[name],
+  )
 
 const overlap = (one: Row, other: Row) =>
   ['home', 'mobile'].some((side) => {

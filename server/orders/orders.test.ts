@@ -251,13 +251,17 @@ test('splitting and merging lose no documents, cards or claims', async () => {
   // Both claims for the same days have documents.
   for (const order_id of [home, portable])
     records.add('oxygen_claims', { ...claim, order_id, tax_invoice: `T-${order_id}` })
+  // Two portable devices for the same days.
+  const days = { receipt_type: '휴대용', mobile_start_date: '2026-02-01' }
+  records.add('oxygen_claims', { ...days, order_id: home, mobile_oxygen_number: 'M-1' })
+  records.add('oxygen_claims', { ...days, order_id: portable, mobile_oxygen_number: 'M-2' })
   records.add('order_payments', { order_id: portable, payment_amount: 1000 })
   const merge = (targetOrderId: number, source: number) =>
     ask('POST /mergeOrders', { targetOrderId, sourceOrderIds: [source] })
   expect((await merge(portable, home)).status).toBe(409)
   expect((await merge(home, portable)).data).toMatchObject({
     removedDuplicateClaimCount: 0,
-    keptOverlapClaimCount: 1,
+    keptOverlapClaimCount: 2,
   })
   expect(records.get('care_cards', card)!.patient_id).toBe(home)
   expect(records.count('order_payments', { order_id: home })).toBe(1)
