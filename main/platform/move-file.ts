@@ -4,17 +4,17 @@ import { setTimeout as pause } from 'node:timers/promises'
 const HELD = ['EPERM', 'EACCES', 'EBUSY']
 const MAX_WAIT = 30_000
 
-/**
- * Renames a file or folder; an existing file is replaced. Windows refuses this while another program has one of the files
- * open, and virus scanners open every new file for a moment.
- */
-export async function moveFile(from: string, to: string) {
+/** Tries again while another program has a file open: virus scanners open every new file for a moment. */
+export async function whileHeld<Result>(work: () => Promise<Result>, codes = HELD): Promise<Result> {
   for (const start = Date.now(); ; await pause(100)) {
     try {
-      return await rename(from, to)
+      return await work()
     } catch (error) {
       const { code = '' } = error as NodeJS.ErrnoException
-      if (!HELD.includes(code) || Date.now() - start > MAX_WAIT) throw error
+      if (!codes.includes(code) || Date.now() - start > MAX_WAIT) throw error
     }
   }
 }
+
+/** Renames a file or folder; an existing file is replaced. Windows refuses this while one of the files is open elsewhere. */
+export const moveFile = (from: string, to: string) => whileHeld(() => rename(from, to))

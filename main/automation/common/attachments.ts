@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { FileChooser, Frame, Page } from 'playwright-core'
+import { whileHeld } from '../../platform/move-file'
 import { armDialogHandler } from './browser'
 import { throwIfRefused, UserFacingError } from './classify-message'
 import { clickAnyOf } from './fields'
@@ -30,7 +31,8 @@ const WHY_UNREADABLE: Record<string, string> = {
 export async function unreadableFiles(files: string[] = []): Promise<string> {
   const faults = await Promise.all(
     files.map(async (path) => {
-      const why = await readFile(path).then(
+      // Pages have written the files just before.
+      const why = await whileHeld(() => readFile(path), ['EBUSY']).then(
         ({ length }) => (length ? '' : '빈 파일입니다'),
         ({ code }) => WHY_UNREADABLE[code] ?? `읽을 수 없습니다 (${code})`,
       )
