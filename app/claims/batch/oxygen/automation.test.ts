@@ -237,6 +237,18 @@ test('a user who ends the wait for the documents sends nothing, and sees no furt
   expect(questions).toEqual([])
 })
 
+test('the claims of one patient are sent in the order of their use', async () => {
+  claims[2] = {
+    ...claims[0],
+    num: 3,
+    home_count: '1차',
+    home_start_date: '2026-01-02',
+    home_end_date: '2026-01-31',
+  }
+  await skipTimers(startAutomation())
+  expect(claimed()).toEqual([3, 1, 2])
+})
+
 test('groups send only claims that still wait, each once', async () => {
   claims[0].patient_type = '기초'
   claims[1].suspension_action = '중지'

@@ -1,5 +1,7 @@
 import { $dialog, $globalState, $toast } from '@/core'
+import { groupBy } from '@/core/group-by'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
+import { getClaimRelevantEndDate, patientKey } from '../../oxygen/board/picking'
 import { askAboutSent } from '../../run/sent-before'
 import { claimBatch, type BatchClaim } from '../claim-batch'
 import { alertNoPatients, mayStart, runOrReport } from '../may-start'
@@ -37,6 +39,14 @@ export async function reloadPatients(): Promise<void> {
   if (oxygenPatients.error) throw new Error(oxygenPatients.error)
 }
 
+/** Each patient's claims follow one another in the order of their use. */
+const inOrderOfUse = (chosen: readonly ChosenPatient[]): ChosenPatient[] => {
+  const endOf = ({ row }: ChosenPatient) => getClaimRelevantEndDate(row)
+  return [...groupBy(chosen, ({ row }) => patientKey(row)).values()].flatMap((claims) =>
+    claims.toSorted((one, other) => endOf(one).localeCompare(endOf(other))),
+  )
+}
+
 /** Prepares the documents and sends the claims; resolves after the last one. */
 export async function runOxygenClaims(
   chosen: readonly ChosenPatient[],
@@ -44,7 +54,7 @@ export async function runOxygenClaims(
   { hasDashes = false } = {},
 ): Promise<void> {
   const company = certificate()
-  const wanted = chosen.flatMap(({ row, ...papers }) => {
+  const wanted = inOrderOfUse(chosen).flatMap(({ row, ...papers }) => {
     const step = stepOf(row)
     const { id, orderId, name } = row
     return step ? { kind: 'oxygen' as const, step, id, orderId, name, ...papers, row } : []
