@@ -5,7 +5,7 @@ import { countOf, KIND_OF, sidesOf, type Side } from '../../oxygen/sides'
 import type { ClaimRunStep } from '../../run/claim-task'
 import { findIssues, sortChecked, type AutomationIssue, type AutomationValidationResult } from '../run-check'
 import { hasFile, type RunFile, type RunFiles } from '../run-file'
-import { stepOf } from './targets'
+import { isInUse, stepOf } from './targets'
 
 export interface Certificate {
   name: string
@@ -70,6 +70,7 @@ function checkClaim(row: OxygenPatientRow, files: readonly RunFile[]): Automatio
     warning(row.doctorLicense, '의사면허번호', '의사면허번호가 없습니다'),
     warning(row.specialistLicense, '전문의번호', '전문의번호가 없습니다'),
     ...sides.map((side) => checkSide(row, side)),
+    warning(!isInUse(row), '사용기간', '사용기간이 아직 끝나지 않았습니다'),
     warning(
       row.taxInvoice || hasFile(files, '세금계산서'),
       '세금계산서',
