@@ -23,13 +23,16 @@ for (const file of readdirSync(folder).filter((name) => name.endsWith('.mjs'))) 
     }
   }
 }
+/** A change is painted with the next frame, so equal runs differ by up to one. Limits of a single frame don't include painting. */
+const FRAME_MS = 17
+const limitOf = ({ limit }) => (limit > FRAME_MS && limit < 100 ? limit + FRAME_MS : limit)
 const number = (value) => (value == null ? '' : Number(value.toPrecision(3)))
 console.table(
-  rows.map(({ name, took, limit }) => ({
-    measured: name,
-    took: number(took),
-    'at most': number(limit),
-    '': took == null ? 'failed' : limit == null || took <= limit ? 'ok' : 'TOO MUCH',
-  })),
+  rows.map((row) => {
+    const { name, took } = row
+    const limit = limitOf(row)
+    const verdict = took == null ? 'failed' : limit == null || took <= limit ? 'ok' : 'TOO MUCH'
+    return { measured: name, took: number(took), 'at most': number(limit), '': verdict }
+  }),
 )
 process.exit(0)

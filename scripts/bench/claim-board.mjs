@@ -77,8 +77,11 @@ export const firstOrders = (type, claims) => ({
   params: { type, page: 1, contentsSize: 100, startDate: '2000-01-01', endDate: '2099-12-31' },
 })
 
-/** Each of `changes` is measured in both directions, `there` and `back`. */
-export async function measureBoard({ name, route, baseline: asked, changes }) {
+/**
+ * Each of `changes` is measured in both directions, `there` and `back`. `needsClaims`: the board lists an order only when its
+ * claims are known, so there is no earlier first page.
+ */
+export async function measureBoard({ name, route, baseline: asked, needsClaims = false, changes }) {
   const program = await startProgram({ records: 'large' })
   try {
     await program.signIn()
@@ -115,7 +118,7 @@ export async function measureBoard({ name, route, baseline: asked, changes }) {
       }
     }
     return [
-      first('첫 화면', 'first'),
+      ...(needsClaims ? [] : [first('첫 화면', 'first')]),
       ...(asked.claims ? [first('청구 상태까지', 'whole')] : []),
       ...times.map((time) => ({ name: `${name}: ${time.name}`, took: median(time.took), limit: QUICK_MS })),
     ]

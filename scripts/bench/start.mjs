@@ -1,7 +1,7 @@
 // Time until the login page accepts input, compared with an empty browser window, and time for a request through the bridge,
 // compared with a direct one.
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -47,8 +47,9 @@ async function measureStarts(userData) {
     NODE_ENV: 'production',
     CORVANTA_USER_DATA: userData,
     CORVANTA_DEBUG_PORT: '0',
-    CORVANTA_RECORDS: 'few',
   }
+  // As in a firm: the demo would also start its mock server and sites.
+  writeFileSync(join(userData, 'settings.json'), JSON.stringify({ server: 'https://127.0.0.1:9' }))
   for (let round = 0; round <= ROUNDS; round++) {
     const profile = mkdtempSync(join(tmpdir(), 'corvanta-bench-'))
     const window = [
@@ -70,7 +71,7 @@ async function measureStarts(userData) {
     const typed = () =>
       document.activeElement?.matches('input') || !!document.querySelector('input[type=password]')
     const started = await timeUntil(typed, process.execPath, [host], env, join(userData, 'browser'))
-    // The first round fills caches and writes the demo records.
+    // The first round fills caches.
     if (round) (empty.push(plain), program.push(started))
   }
   return { empty: median(empty), program: median(program) }
