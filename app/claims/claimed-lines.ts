@@ -1,3 +1,4 @@
+import { searchText } from '@/core/text/text'
 import { amountOf } from '@bridge/imports/numbers'
 import type { AssistiveClaim, DiabetesClaim } from '@bridge/server'
 import { isShortUse, OXYGEN_DEFAULT_RENT, oxygenRent } from '@/core/order/insured-share'
@@ -71,9 +72,8 @@ function claimedDevices(claim: ClaimScope, lines: readonly OrderLine[]): Claimed
 
 /** The only line, or the only one of the claimed model. */
 function findClaimedModel({ model_name }: ClaimScope, lines: readonly OrderLine[]): OrderLine | undefined {
-  const plain = (name: unknown) => String(name ?? '').replace(/\s/g, '')
   const isClaimed = ({ item }: OrderLine) =>
-    plain(model_name) !== '' && plain(item.name).toLowerCase() === plain(model_name).toLowerCase()
+    searchText(model_name) !== '' && searchText(item.name) === searchText(model_name)
   const found = lines.length === 1 ? lines : lines.filter(isClaimed)
   return found.length === 1 ? found[0] : undefined
 }

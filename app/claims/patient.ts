@@ -1,3 +1,4 @@
+import { plainName } from '@bridge/imports/person'
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { $dialog, ask, emitPageEvent, saveCompared, showFailure, type EditRequest } from '@/core'
 import { firstNumberOf } from '@/core/text/digits'
@@ -110,7 +111,7 @@ export async function correctClaims(
 
 /** Ignores spaces in names, and numbers that are masked or incomplete. */
 function areDifferent(one: Patient, other: Patient): boolean {
-  const [name, otherName] = [one.name, other.name].map((text) => text.replace(/\s/g, ''))
+  const [name, otherName] = [one.name, other.name].map(plainName)
   const [number, otherNumber] = [one.residentNumber, other.residentNumber]
   const areKnown = number.length === 13 && otherNumber.length === 13
   return Boolean(name && otherName && name !== otherName) || (areKnown && number !== otherNumber)

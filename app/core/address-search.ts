@@ -1,3 +1,4 @@
+import { pause } from './pause'
 import { $dialog } from './dialogs/dialog'
 import { pageSettings } from './environment'
 
@@ -36,7 +37,7 @@ async function becomesReady(waitMs: number): Promise<boolean> {
   const deadline = Date.now() + waitMs
   while (!isReady()) {
     if (Date.now() >= deadline) return false
-    await new Promise((resolve) => setTimeout(resolve, 100))
+    await pause(100)
   }
   return true
 }

@@ -1,7 +1,7 @@
+import { plainName } from '@bridge/imports/person'
 import { $dialog } from '@/core'
 
 type NameOf<Fields> = keyof Fields & string
-const plain = (name: unknown) => String(name ?? '').replace(/\s/g, '')
 
 /**
  * An account number or a signature belongs to the person under whose name it was entered. After a change of name, the
@@ -29,10 +29,10 @@ export function useOwners<Fields extends object>(
     /** Call it after the user has changed a name. Returns true if it is another person, whose fields are now empty. */
     async checkName(name: NameOf<Fields>): Promise<boolean> {
       const [before, now] = [names.get(name), fields[name]]
-      if (!plain(now) || plain(now) === plain(before)) return false
+      if (!plainName(now) || plainName(now) === plainName(before)) return false
       names.set(name, now)
       const theirs = owned[name]!.filter((field) => fields[field])
-      if (!plain(before) || !theirs.length) return false
+      if (!plainName(before) || !theirs.length) return false
       isAsking = true
       const answer = await $dialog.confirm({
         kind: 'question',

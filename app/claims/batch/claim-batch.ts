@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { $globalState, $notify, $toast, emitPageEvent, session, useUnsaved } from '@/core'
+import { $globalState, $notify, $toast, emitPageEvent, pause, session, useUnsaved } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimLog, LOOK_FIRST } from '../run/claim-log'
 import { claimRun, type ClaimEnd, type ClaimJob } from '../run/claim-run'
@@ -150,8 +150,6 @@ watch(
   },
   { flush: 'sync' },
 )
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** Claims that are sent from their orders meanwhile go first. */
 const sendInTurn = (job: ClaimJob, isCurrent: () => boolean): Promise<ClaimEnd> =>

@@ -1,4 +1,4 @@
-import { isCanceled } from '@/core'
+import { isCanceled, pause } from '@/core'
 import { isRefused } from '../run/claim-log'
 
 const DELAYS_MS = [2000, 5000, 10_000, 20_000, 30_000]
@@ -12,7 +12,7 @@ export async function repeatWhileAway<Result>(
     const result = await send()
     const fault = faultOf(result)
     if (!fault || isRefused(fault) || isCanceled(fault)) return result
-    await new Promise((resolve) => setTimeout(resolve, delay))
+    await pause(delay)
   }
   return send()
 }

@@ -5,7 +5,8 @@ import type { Period } from './lookups'
 import PeriodForm from './PeriodForm.vue'
 
 const buttons = { ok: '조회', cancel: '취소' }
-const thisYear = () => Number(todayInKorea().slice(0, 4))
+/** No constant: the page can stay open into a new year. */
+export const thisYear = () => Number(todayInKorea().slice(0, 4))
 const years = (count: number) =>
   Array.from({ length: count }, (_, ago) => thisYear() - ago).map((year) => ({
     value: String(year),

@@ -1,6 +1,6 @@
 import { UNKNOWN_END, type ClaimOutcome, type ClaimTab, type CrawlResult } from '@bridge/index'
 import { reactive } from 'vue'
-import { $notify, companyKey, desktop, secretStorage, useUnsaved } from '@/core'
+import { $notify, companyKey, desktop, pause, secretStorage, useUnsaved } from '@/core'
 import { claimLog, RECLAIM_KEPT_MS, type ClaimEntry, type LoggedClaim } from '../run/claim-log'
 import { storedList } from '../run/stored-list'
 import type { HistoryRow } from './history-row'
@@ -154,7 +154,7 @@ const NOT_SENT = { outcome: 'not-sent', error: '프로그램이 끝나 공단에
 export async function reportLostReclaims(): Promise<void> {
   const mine = pending.filter(({ company }) => company === String(companyKey()))
   if (!mine.length) return
-  await new Promise((resolve) => setTimeout(resolve, LATE_MS))
+  await pause(LATE_MS)
   const running = (await desktop()?.getRunningCrawls()) ?? []
   for (const { run, isReserved } of mine)
     if (!running.some(({ claimId }) => claimId === run))

@@ -1,15 +1,13 @@
 import type { MonthlyNhisAmount } from '@bridge/index'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { abortPrevious, ask, failureReason, isCanceled, todayInKorea } from '@/core'
+import { abortPrevious, ask, failureReason, isCanceled } from '@/core'
 import { createLimiter } from '@/core/http/limiter'
 import { followYear } from '@/core/text/today'
+import { thisYear } from './ask-period'
 import type { HistoryRow } from './history-row'
 import { monthlyClaims } from './monthly'
 
 const YEARS = 11
-/** No constant: the page can stay open into a new year. */
-const thisYear = () => Number(todayInKorea().slice(0, 4))
-
 /** Paid amounts by month, for this year and the ten before it. */
 export function useMonthlyClaims(claims: () => readonly HistoryRow[]) {
   const paid = shallowRef<ReadonlyMap<number, readonly MonthlyNhisAmount[]>>(new Map())

@@ -1,4 +1,4 @@
-import { ask, companyKey, emitPageEvent, type HttpError } from '@/core'
+import { ask, companyKey, emitPageEvent, pause, type HttpError } from '@/core'
 import type { ClaimKind } from '../kinds'
 import { claimLog } from './claim-log'
 import type { ClaimRunStep } from './claim-task'
@@ -92,7 +92,7 @@ export async function recordAccepted(claim: AcceptedClaim, company = companyKey(
   saveUnrecorded([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)
   if (company !== companyKey()) return false
   if (await store(claim)) return true
-  await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+  await pause(PAUSE_MS)
   return company === companyKey() && store(claim)
 }
 

@@ -1,3 +1,4 @@
+import { inSnakeCase } from '@/core/text/text'
 import type { CrawlClientInfo, CrawlProduct, ClaimTaskType } from '@bridge/index'
 import { dayOf } from '@/core/text/days'
 import { digitsOf } from '@/core/text/digits'
@@ -154,9 +155,9 @@ function diabetesFields(row: Row, order: ClaimOrder, step: ClaimRunStep) {
 }
 
 function assistiveFields(row: Row, order: ClaimOrder, step: ClaimRunStep) {
-  const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
   /** Most columns have the field's name in snake case. */
-  const same = (...names: string[]): Columns => Object.fromEntries(names.map((name) => [name, snake(name)]))
+  const same = (...names: string[]): Columns =>
+    Object.fromEntries(names.map((name) => [name, inSnakeCase(name)]))
   const isClaim = step === '청구등록'
   return {
     ...documents(row),

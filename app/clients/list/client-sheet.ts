@@ -1,3 +1,4 @@
+import { plainName } from '@bridge/imports/person'
 import type { ClientPrescriptionInfo, ClientRecord, OxygenPrescriptionEntry } from '@bridge/server'
 import { $format, type ExportTable } from '@/core'
 import { groupBy } from '@/core/group-by'
@@ -59,7 +60,6 @@ export const CLIENT_EXPORT_COLUMNS: {
   { key: 'remark', header: '비고', value: ({ remark }) => remark },
 ]
 
-const nameKey = (name: string | null | undefined) => (name ?? '').replace(/\s/g, '')
 /** The digits of resident and care number. */
 const numbersOf = ({ resident, number }: ClientRecord) => [resident, number].map(digitsOf).filter(Boolean)
 
@@ -85,18 +85,18 @@ export function clientSheet(
 ): ExportTable & { clients: number } {
   const clients = eachOnce(listed)
   const taken = new Set(clients.flatMap(numbersOf))
-  const namesakes = groupBy(clients, ({ name }) => nameKey(name))
+  const namesakes = groupBy(clients, ({ name }) => plainName(name))
   namesakes.delete('')
 
   function finder(entries: readonly OxygenPrescriptionEntry[] = []) {
     const numbered = groupBy(entries, ({ number }) => digitsOf(number))
     const named = groupBy(
       entries.filter(({ number }) => digitsOf(number)),
-      ({ name }) => nameKey(name),
+      ({ name }) => plainName(name),
     )
     return (client: ClientRecord): OxygenPrescriptionEntry[] => {
       for (const number of numbersOf(client)) if (numbered.has(number)) return numbered.get(number)!
-      const name = nameKey(client.name)
+      const name = plainName(client.name)
       const found = named.get(name) ?? []
       const numbers = new Set(found.map(({ number }) => digitsOf(number)))
       const isSure = namesakes.get(name)?.length === 1 && numbers.size === 1 && !taken.has([...numbers][0])
@@ -107,11 +107,11 @@ export function clientSheet(
   const prescriptionsOf = finder(info.prescriptions)
 
   const returned = new Set((info.returnedNumbers ?? []).map(digitsOf).filter(Boolean))
-  const returnedNames = groupBy(info.returnedClients ?? [], ({ name }) => nameKey(name))
-  const runningNames = new Set((info.activeOrders ?? []).map(({ name }) => nameKey(name)))
+  const returnedNames = groupBy(info.returnedClients ?? [], ({ name }) => plainName(name))
+  const runningNames = new Set((info.activeOrders ?? []).map(({ name }) => plainName(name)))
   function isReturned(client: ClientRecord): boolean {
     if (numbersOf(client).some((number) => returned.has(number))) return true
-    const name = nameKey(client.name)
+    const name = plainName(client.name)
     const isOne = namesakes.get(name)?.length === 1 && returnedNames.get(name)?.length === 1
     return isOne && !runningNames.has(name)
   }

@@ -1,4 +1,5 @@
 import { desktop } from '../environment'
+import { pause } from '../pause'
 import { HttpError, isCanceled, OUTCOME_UNKNOWN, refusalOf, RefusedPayload } from './error'
 import { pendingWrites } from './pending-writes'
 import type { AnyRetryPolicy } from './writes/retry-policy'
@@ -122,7 +123,6 @@ async function inSequence(fingerprint: string, work: () => Promise<unknown>): Pr
 /** A check that takes longer counts as failed. */
 const CHECK_TIMEOUT_MS = 10_000
 const LONGEST_PAUSE_MS = 10_000
-export const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 type Key = string | number
 type Done = { reply: unknown } | undefined

@@ -1,6 +1,5 @@
-import { failureReason } from '@/core'
+import { failureReason, pause } from '@/core'
 import { keyOfRecord, sendToTaxOffice } from '../issuing'
-import { pause } from '../issuing/records'
 import type { BulkSettings } from './bulk-paper'
 import type { BulkRow } from './bulk-rows'
 import { BATCH_SIZE, reserveJobs, type Job } from './reserve-jobs'

@@ -1,17 +1,10 @@
 import type { RelayDocument } from '@bridge/server'
-import { $dialog, failureReason, isOutcomeUnknown, RefusedPayload } from '@/core'
+import { $dialog, failureReason, isOutcomeUnknown, pause, RefusedPayload } from '@/core'
 import type { OxygenKind } from '@/core/order/insured-share'
 import { kindOf, nextKey, parseRecord, previousKeys } from './document'
 import type { DocumentKind, DocumentOwner, DocumentSlot, IssuedDocument, StoredDocument } from './document'
 import { documentKey, findBlockingInvoice, followsReported, isMarker, partOfKey } from './keys'
-import {
-  isCancelledAtRelay,
-  pause,
-  releaseKey,
-  saveDocument,
-  saveWithRetry,
-  storedDocuments,
-} from './records'
+import { isCancelledAtRelay, releaseKey, saveDocument, saveWithRetry, storedDocuments } from './records'
 import { findDocument, registerDocument, type Papers } from './relay'
 
 export interface Issued {

@@ -1,4 +1,4 @@
-import { ask, overwrite } from '@/core'
+import { ask, overwrite, pause } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import {
   infoOf,
@@ -15,8 +15,6 @@ import {
 } from './document'
 import { documentKey, followsReported, isMarker, partOfInvoice, partOfKey } from './keys'
 import { findDocument, isCancelled, isNotFound, keyOfRecord, listDocuments } from './relay'
-
-export const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /** Rejects if the claim or order can't be read. */
 export async function storedDocuments({

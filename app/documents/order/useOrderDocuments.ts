@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { $dialog, desktop, failureReason, openScreen } from '@/core'
+import { $dialog, desktop, failureReason, openScreen, pause } from '@/core'
 import { describeReturned, readReturnedGoods } from '@/core/order/returned-goods'
 import {
   fetchDocumentUrl,
@@ -119,7 +119,7 @@ export function useOrderDocuments(order: PaperOrder) {
         return await $dialog.alert('info', '이미 발행된 문서', text)
       }
       if (kind === 'taxInvoice') {
-        await new Promise((resolve) => setTimeout(resolve, SEND_DELAY_MS))
+        await pause(SEND_DELAY_MS)
         // After a failure, the relay sends it automatically at midnight.
         await sendToTaxOffice(document).catch((error: Error) =>
           console.error('국세청 즉시 전송 실패:', error.message),

@@ -1,5 +1,5 @@
 import type { DeviceHandoverEntry } from '@bridge/server'
-import { minuteInKorea, todayInKorea } from '@/core'
+import { minuteInKorea, pause, todayInKorea } from '@/core'
 import {
   showErrorNotification,
   showInfoNotification,
@@ -79,7 +79,7 @@ export async function runYear(
       timer: 2000,
       details: details.join('\n'),
     })
-    if (waiting.length) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+    if (waiting.length) await pause(PAUSE_MS)
     if (isOver()) return
   }
   showYearResult(source, year, sums, {

@@ -11,6 +11,7 @@ import {
   escapeHtml,
   fingerprintOf,
   isOutcomeUnknown,
+  pause,
   pendingWrites,
   session,
   showFailure,
@@ -158,7 +159,7 @@ async function findSent(
   const { number } = session
   let hasWaited = false
   for (const ms of LISTING_DELAYS_MS) {
-    if (ms) await new Promise((resolve) => setTimeout(resolve, ms))
+    if (ms) await pause(ms)
     if (session.number !== number) return undefined
     const rows = await read()
     const all = excludeKnown(known, accountsOfAmount(wanted, rows))

@@ -1,3 +1,4 @@
+import { pause } from '@/core'
 /**
  * Enter and Down move to the same column of the next row, Up to the previous one. After the last row of a dialog Enter
  * moves to the main button. An open list or calendar keeps its keys.
@@ -60,8 +61,7 @@ addEventListener(
 /** Focuses the button of a new message once the user has stopped typing: keys meant for a field must not press it. */
 export async function focusAfterTyping(button: HTMLElement) {
   const frame = document.activeElement
-  for (let rest; (rest = typingEnds - performance.now()) > 0;)
-    await new Promise((resolve) => setTimeout(resolve, rest))
+  for (let rest; (rest = typingEnds - performance.now()) > 0;) await pause(rest)
   if (document.activeElement === frame) button.focus()
 }
 

@@ -1,3 +1,4 @@
+import { searchText } from '@/core/text/text'
 import { cleanText } from '@bridge/imports/clean-text'
 import type { AssistiveClaim, RentalListRow } from '@bridge/server'
 import { dayOf } from '@/core/text/days'
@@ -42,9 +43,8 @@ export function deviceClassOf({ claim }: Pick<AssistiveRow, 'claim'>) {
   return label && short ? { label, short } : null
 }
 
-const plain = (text: string) => text.toLowerCase().replace(/\s/g, '')
 export const isPowered = ({ products, claim }: Pick<AssistiveRow, 'products' | 'claim'>): boolean =>
-  /전동휠체어|스쿠터/.test(plain(`${products} ${claim?.assistance_device_category ?? ''}`))
+  /전동휠체어|스쿠터/.test(searchText(`${products} ${claim?.assistance_device_category ?? ''}`))
 
 /** Documents that a claim needs, with the words that identify their files. */
 const CLAIM_PAPERS = [
@@ -89,4 +89,4 @@ export const checkedPapers = (
 const PRODUCT_WORDS = ['전동휠체어', '스쿠터', '휠체어', '보행', '자세', '보청기']
 /** An own product of no known kind of device. */
 export const isUnclassified = ({ name1, name3 }: { name1?: string; name3?: string }): boolean =>
-  !PRODUCT_WORDS.some((word) => plain(`${name1 ?? ''},${name3 ?? ''}`).includes(word))
+  !PRODUCT_WORDS.some((word) => searchText(`${name1 ?? ''},${name3 ?? ''}`).includes(word))

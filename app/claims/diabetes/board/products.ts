@@ -1,3 +1,4 @@
+import { searchText } from '@/core/text/text'
 import type { ListedItem } from '@bridge/server'
 
 /** Kinds of consumables, with the words that identify them. The first match counts. */
@@ -24,12 +25,12 @@ export const DIABETES_PRODUCT_KINDS = [
 ] as const
 export type ProductKind = (typeof DIABETES_PRODUCT_KINDS)[number]['key'] | 'etc'
 
-const plain = (text: string | undefined) => (text ?? '').toLowerCase().replace(/\s/g, '')
-
 export function kindOfProduct({ name1, name3 }: Pick<ListedItem, 'name1' | 'name3'>): ProductKind {
-  const names = `${plain(name1)},${plain(name3)}`
+  const names = `${searchText(name1)},${searchText(name3)}`
   return DIABETES_PRODUCT_KINDS.find(({ words }) => words.some((word) => names.includes(word)))?.key ?? 'etc'
 }
 
 export const matchesProduct = (item: ListedItem, search: string): boolean =>
-  [item.name3, item.name1, item.company, item.icode].some((text) => plain(text).includes(plain(search)))
+  [item.name3, item.name1, item.company, item.icode].some((text) =>
+    searchText(text).includes(searchText(search)),
+  )

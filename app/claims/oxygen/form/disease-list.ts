@@ -1,3 +1,4 @@
+import { searchText } from '@/core/text/text'
 /** Diseases for which oxygen is prescribed. */
 const LIST = `
 C32101 후두면의 피열후두개주름의 악성 신생물
@@ -46,14 +47,12 @@ const DISEASES = LIST.trim()
   .split('\n')
   .map((line) => ({ code: line.slice(0, line.indexOf(' ')), name: line.slice(line.indexOf(' ') + 1) }))
 
-const plain = (text: string) => text.replace(/\s/g, '').toLowerCase()
-
 /** Staff write names with other blanks than the list. */
 export const searchDiseases = (by: 'name' | 'code', typed: string) =>
-  DISEASES.filter((disease) => plain(disease[by]).includes(plain(typed)))
+  DISEASES.filter((disease) => searchText(disease[by]).includes(searchText(typed)))
 
 const codesOf = (typed: string) =>
-  DISEASES.filter(({ name }) => plain(name) === plain(typed)).map(({ code }) => code)
+  DISEASES.filter(({ name }) => searchText(name) === searchText(typed)).map(({ code }) => code)
 
 /** The code beside a newly typed name. A code that the list gives to the old name does not stay. */
 export function codeAfterTyping(

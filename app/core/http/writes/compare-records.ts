@@ -1,3 +1,5 @@
+import { inSnakeCase } from '../../text/text'
+
 /**
  * The server may return days with a time, amounts as texts, flags as numbers, and 0 or null for an empty value. So 0 equals an
  * empty value here, unlike in `mergeEdits`.
@@ -11,8 +13,6 @@ function withoutZero(value: unknown): string {
   if (/^\d{4}-\d\d-\d\d/.test(text)) return text.slice(0, 10)
   return /^-?\d+(\.\d+)?$/.test(text) && !/^0\d/.test(text) ? String(Number(text) || '') : text
 }
-
-const inSnakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
 /** Stored names may be in snake_case. `missing` is the result for fields that the stored record does not have. */
 const compare =
