@@ -27,7 +27,7 @@ const notCut = (read: (text: string) => string) => (text: string) =>
   text === '0' ? '' : isCut(text) ? undefined : read(text)
 
 export const text = kind((written) => written)
-/** The name of a person. Footers such as "작성: 김과장" have a colon. */
+/** The name of a person or an institution. Footers such as "작성: 김과장" have a colon. */
 export const name = kind(
   (written) => (/^[^(]*[:：]/.test(written) ? undefined : written),
   '값이 이름이 아닙니다.',

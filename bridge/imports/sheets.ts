@@ -293,7 +293,7 @@ export const RECEIPT_SHEET = sheetOf(
 
 export const INSTITUTION_SHEET = sheetOf(
   {
-    company_name: own(text('거래처명', '상호', '기관명')),
+    company_name: own(name('거래처명', '상호', '기관명')),
     company_id: text('기관기호', '요양기관기호'),
     company_number: text('사업자번호', '사업자등록번호'),
     company_ceo_name: text('대표자명', '대표자'),

@@ -54,7 +54,7 @@ function upload(call: Call): Row {
   })
   if (newCategories.size)
     data.remarks.push(
-      `당뇨 처방 입력은 카테고리1이 "당뇨용품"인 품목, 보장구 주문은 "보조기기"인 품목에서 열립니다. 새로 생긴 다른 카테고리: ${[...newCategories].join(', ')}`,
+      `당뇨 처방 입력은 카테고리1이 "당뇨용품"인 품목, 보장구 주문은 "보조기기"인 품목에서 열립니다. 새로 생긴 다른 카테고리: ${[...newCategories].join(', ')} (이름 변경: 재고 관리 > 신규 품목 등록 > 카테고리 관리)`,
     )
   return { data }
 }
