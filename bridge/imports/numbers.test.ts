@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { amountOf } from './numbers'
+import { amountOf, phoneNumbers } from './numbers'
 
 test.each([
   ['1,200원', 1_200],
@@ -18,3 +18,8 @@ test('other texts are no amounts', () => {
   const texts = ['', ' ', null, undefined, '원', '-', '.', '1.2.3', '무료', '3만원', '1,20']
   expect(texts.map(amountOf)).toEqual(texts.map(() => null))
 })
+
+test.each(['010-1234-5678 / 031-123-4567', '010-1234-5678 031-123-4567', '1012345678·(031) 123-4567'])(
+  '%j holds two telephone numbers',
+  (written) => expect(phoneNumbers(written)).toEqual(['01012345678', '0311234567']),
+)

@@ -17,10 +17,10 @@ export function phoneNumber(text: string): string {
   return /^0(2\d{7,8}|[13-8]\d{8,9}|50\d{9})$/.test(number) ? number : text
 }
 
-/** "010-1234-5678 / 031-123-4567" → both numbers. */
+/** "010-1234-5678 / 031-123-4567", "010-1234-5678 031-123-4567" → both numbers. */
 export const phoneNumbers = (text: unknown): string[] =>
   String(text ?? '')
-    .split(/[/,;\n]/)
+    .split(/[/,;·\n]|(?<=-\d{4})\s+(?=0\d+-)/)
     .map((part) => phoneNumber(part.trim()))
     .filter(Boolean)
 
