@@ -27,7 +27,7 @@ export const isSameClaim = (one: ClaimKey, other: ClaimKey) =>
 
 const file = () => join(userData(), 'nhis-pw', 'sent-claims.json')
 
-/** The last list, which is newer than the file while another program holds that. */
+/** The last list. It is newer than the file while another program has that open. */
 let latest: SentClaim[] | undefined
 
 /** Throws if the file exists but is unreadable: it may list the claim that is about to be sent. */
@@ -48,7 +48,7 @@ const read = () => (latest ??= readFile()).filter(({ sentAt }) => Date.now() - s
 
 let writing: Promise<void> = Promise.resolve()
 
-/** Rejects if the file can't be written. The list is valid all the same, and the next change writes it. */
+/** Rejects if the file can't be written. The list stays in memory, and the next change writes it. */
 function write(claims: SentClaim[]): Promise<void> {
   latest = claims
   const written = writing.then(async () => {

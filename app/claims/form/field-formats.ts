@@ -26,7 +26,7 @@ export const FIELD_FORMATS: {
     max: 13,
   },
   phone: { parse: digitsOf, format: formatPhoneNumber, keyboard: 'numeric', max: 11 },
-  // Of a tax invoice.
+  // The approval number of a tax invoice.
   approval: { parse: (typed) => typed.replace(/[\s-]/g, ''), max: 24 },
   code: { parse: (typed) => typed.toUpperCase().replace(/[^0-9A-Z]/g, '') },
 }

@@ -236,8 +236,8 @@ async function clear(...claims: readonly ClaimRef[]): Promise<void> {
 }
 
 /**
- * Stores the outcome of a claim whose stage does not show it. An accepted claim stays one, whatever a repeat leads to. Returns
- * whether the server has stored it.
+ * Stores the outcome of a claim whose stage does not show it. An accepted claim stays accepted, even if a repetition fails.
+ * Returns whether the server has stored it.
  */
 async function storeOutcome(
   claim: LoggedClaim,

@@ -56,7 +56,7 @@ export async function findEarlierAttempts<Claim extends ClaimRef>(
     desktop()?.getSentClaims(companyKey()),
     ...[...new Set(claims.map(({ kind }) => kind))].map(read),
   ])
-  // A claim must not be sent after the user has ended the wait, even that for an earlier read.
+  // The user has ended the wait for a read, which is logged as a failure: the claim must not be sent.
   if (operation?.state === 'canceled') throw new CanceledError({ url: '' })
   const find = (claim: Claim): Earlier | undefined => {
     const type = taskTypeOf(claim.kind, claim.step)

@@ -29,7 +29,7 @@ function store(entries: Entries): void {
 
 export const pendingWrites = {
   getNote: <Note>(mark: string) => read()[mark]?.note as Note | undefined,
-  /** When the server can no longer execute it. 0: it was not interrupted. */
+  /** When the server can no longer execute it, in epoch milliseconds. 0: it has ended. */
   openUntil: (mark: string): number => read()[mark]?.openUntil ?? 0,
   add: (mark: string, note: unknown, openUntil = 0) =>
     store({ ...read(), [mark]: { at: Date.now(), note, openUntil } }),

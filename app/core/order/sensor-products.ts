@@ -1,6 +1,6 @@
 import { textOf } from './order-record'
 
-/** Sensor products with the days that one is worn. A short name matches the first product that contains it. */
+/** Sensor products with the number of days for which one is worn. A short name matches the first product that contains it. */
 export const cgmProducts = [
   { name: 'Dexcom G5/G4 PLATINUM Sensor', days: 7 },
   { name: 'Guardian Sensor 3', days: 7 },

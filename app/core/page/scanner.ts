@@ -17,7 +17,10 @@ interface Listener {
 }
 const listeners = new Set<Listener>()
 
-/** Gives scans to the calling page or window while it is on top. Fields keep their text, unless it doesn't accept the code. */
+/**
+ * Passes scans to the calling page or window while it is on top, and removes them from the focused field. Codes that `accepts`
+ * refuses stay there.
+ */
 export function takeScans(onScan: Listener['onScan'], accepts: Listener['accepts'] = () => true) {
   const listener: Listener = { window: null, onScan, accepts }
   const start = () => void listeners.add(listener)
@@ -70,7 +73,7 @@ interface Burst {
   target: Element
   /** The fields before it. */
   held: Map<Field, { value: string; start: number | null; end: number | null }>
-  /** What the page does unless it is a scan. */
+  /** Called if it is no scan. */
   typed?: () => void
 }
 let burst: Burst | undefined
@@ -136,7 +139,7 @@ function write(field: Field, value: string) {
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
-/** False if its Enter may go on: it starts a search, and moves on in typed columns. */
+/** Returns false if the Enter of the scan keeps its effect: it starts a search, or moves to the next row of a column. */
 function take({ characters, target, held }: Burst): boolean {
   const code = characters.join('')
   const isSearch = target.matches('[role=searchbox]')

@@ -79,8 +79,8 @@ export function useSupport(order: {
 export type DiabetesSupport = ReturnType<typeof useSupport>
 
 /**
- * Says for each claim that an order needs whether it is for sensors: they and other supplies are claimed separately. A single claim
- * follows the lines.
+ * The claims that an order needs: true for sensors, false for other supplies. They are claimed separately. An order without sensors
+ * and supplies needs one, too.
  */
 export function neededClaims(lines: readonly OrderLine[], usesSensors: boolean): boolean[] {
   const has = (continuous_glucose: boolean) =>

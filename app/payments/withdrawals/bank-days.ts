@@ -23,7 +23,7 @@ export const withdrawDateErrorFor = (days: readonly BankDay[], day: string): str
     ? ''
     : '이 날짜는 신청할 수 없습니다. 주말·공휴일이거나 마감(전 영업일 17시)이 지났습니다.'
 
-/** The first possible day of the month from `date` on, else the last one; also for 0. */
+/** The first possible day of the month from `date` on. The last one if there is none, or if `date` is 0 (unknown). */
 export function withdrawDateForDay(days: readonly BankDay[], month: string, date: number): string {
   const open = days.map(({ day }) => day).filter((day) => day.startsWith(month))
   return (date && open.find((day) => Number(day.slice(8)) >= date)) || (open.at(-1) ?? '')

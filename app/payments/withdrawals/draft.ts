@@ -25,7 +25,7 @@ export interface WithdrawalDraft {
   withdrawals: ReadonlyMap<string, readonly CmsWithdrawal[]>
   /** Members with a withdrawal in the month. */
   registered: Set<string>
-  /** Of these, members who pay nothing this month, or only one month after a failure. */
+  /** Of these, members whose withdrawals of the month are cancelled or lack the amount that failed in the month before. */
   underpaid: string[]
 }
 

@@ -30,7 +30,7 @@ export async function readAgreedDays(members: readonly CmsMember[]): Promise<Map
   return days
 }
 
-/** Collected beds, wheelchairs and others that are rented by the month. Their period includes a day since `start`. */
+/** Collected beds, wheelchairs and other goods that were rented on `startDate` or later. */
 const readOtherRentals = (startDate: string) =>
   fetchAllPages(
     async (page) => {

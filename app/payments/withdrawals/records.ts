@@ -15,6 +15,6 @@ export const hasFailed = hasStatus(2)
 export const isCancelled = hasStatus(3, 4)
 
 const orderOf = ({ withdraw_date, message_no }: CmsWithdrawal) => `${withdraw_date} ${message_no}`
-/** For two withdrawals of one member. */
+/** Compares two withdrawals of one member. */
 export const isLaterRecord = (one: CmsWithdrawal, other: CmsWithdrawal): boolean =>
   orderOf(one) > orderOf(other)

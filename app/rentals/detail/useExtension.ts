@@ -90,7 +90,7 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
         focus: 'first',
         async store(paid) {
           const isStored = await store(paid, { period, ...ends })
-          // A colleague has extended the rental first, which the user has read.
+          // A colleague has extended the rental first, and the user was told: the next try starts from the new end.
           if (!isStored) Object.assign(ends, readEnds())
           return isStored
         },

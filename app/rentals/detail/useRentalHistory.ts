@@ -74,7 +74,7 @@ export function useRentalHistory(order: StoredOrderState) {
     async function store({ type, amount }: PaidExtension): Promise<boolean> {
       try {
         await load()
-        // By a colleague.
+        // A colleague has stored one meanwhile.
         if (state.periods.find((period) => period.extension?.num === extension!.num)?.payment)
           throw new RefusedPayload('이 기간의 결제가 이미 저장되어 있습니다.')
         const payment = {
@@ -124,7 +124,7 @@ export function useRentalHistory(order: StoredOrderState) {
     const entry = period?.payment ?? period?.extension ?? period?.memos[0]
     if (!entry) return
     const { type, date, created_at, memo, num, payment_type } = entry
-    // Sending an account has not moved the end.
+    // The entry of a sent virtual account has the same type, but did not move the rental's end.
     const isMove = type === '연장' && !isOfSentAccount({ memo: memo ?? '' })
     const end = dayOf(order.stored.rental_end)
     const text = [

@@ -18,7 +18,7 @@ export interface PaymentEntry {
   choices: readonly string[]
   memos: readonly { key: number; text: string }[]
   canRemove: boolean
-  /** A payment can be added. */
+  /** The user can add a payment. */
   canPay?: boolean
 }
 
