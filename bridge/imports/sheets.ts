@@ -17,7 +17,7 @@ import { sheetOf } from './read-records'
 
 /** The workbooks of all imports. Columns are in the order of the templates. */
 
-const NAMES = ['환자명', '수진자명', '성명', '성함', '이름']
+const NAMES = ['환자명', '수진자명', '수급자명', '성명', '성함', '이름']
 const RESIDENT_NUMBERS = ['주민등록번호', '주민번호']
 /** Telephones under other names fill empty fields, in this order. They replace none. */
 const OTHER_PHONES = {

@@ -50,7 +50,7 @@ test.each<[string, Case]>([
     'a filled column without a header is named',
     {
       rows: [
-        ['고객명', '연락처', '', ''],
+        ['수급자명', '연락처', '', ''],
         ['김하늘', '010-1111-0001', '', '02-111-0001'],
       ],
       read: [{ name: '김하늘', phone1: '01011110001' }],

@@ -89,7 +89,10 @@ test('stock is added to what is there, and logged', async () => {
     expect.stringContaining('(입력값: 임대)'),
     expect.stringContaining('합계'),
   ])
-  expect(await upload('uploadStockExcel', 'stock', headers, rows('8개'))).toMatchObject({ rowsUpdated: 4 })
+  expect(await upload('uploadStockExcel', 'stock', headers, rows('8개'))).toMatchObject({
+    rowsUpdated: 4,
+    remarks: expect.arrayContaining([expect.stringContaining('품목 3개에 수량을 더했습니다')]),
+  })
   const { records } = scope()
   const item = records.first('stock_items', { bcode: 'S-1' })!
   expect(item).toMatchObject({ name3: '새 품목', price: 12_000, all_quantity: 15, size: 'S', target: '대여' })

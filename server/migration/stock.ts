@@ -33,6 +33,7 @@ function upload(call: Call): Row {
   const { records } = call
   const rows = firstRows(STOCK_SHEET)
   const newCategories = new Set<string>()
+  const raised = new Set<unknown>()
   const data = importRows(call, STOCK_SHEET, ({ quantity = 0, ...fields }, { rowIndex }, tell) => {
     const before = known(call, fields)
     if (isUnregistered(call, { ...before, ...fields })) refuse(400, NOT_REGISTERED)
@@ -49,9 +50,15 @@ function upload(call: Call): Row {
     // A concentrator is one piece, even if several lists contain it.
     const added = before && unitOf(records, before.bcode) ? 0 : quantity
     changes.quantity = Number(before?.quantity ?? 0) + added
+    if (Number(before?.quantity) && added && !first) raised.add(num)
     changeItem(call, num, changes, { reason: '재고 이관' }, !before)
     return before ? 'updated' : 'inserted'
   })
+  // A colleague may have uploaded the same file.
+  if (raised.size)
+    data.remarks.push(
+      `재고가 있던 품목 ${raised.size}개에 수량을 더했습니다. 같은 파일이 이미 이관되었다면 재고 목록에서 고쳐주세요.`,
+    )
   if (newCategories.size)
     data.remarks.push(
       `당뇨 처방 입력은 카테고리1이 "당뇨용품"인 품목, 보장구 주문은 "보조기기"인 품목에서 열립니다. 새로 생긴 다른 카테고리: ${[...newCategories].join(', ')} (이름 변경: 재고 관리 > 신규 품목 등록 > 카테고리 관리)`,
