@@ -6,7 +6,7 @@ import type { ClaimKind } from '../kinds'
 import type { ClaimValidationContext } from './consistency'
 
 export type OrderEvents = Pick<ClaimValidationContext, 'returnedGoods' | 'suspensions'> & { unread: string[] }
-export type ClaimedOrder = OrderEvents & Pick<ClaimValidationContext, 'order' | 'lines'>
+type ClaimedOrder = OrderEvents & Pick<ClaimValidationContext, 'order' | 'lines'>
 
 /** Undefined after a failure, unless the user has ended the wait. */
 async function readOrNone<Data>(read: Promise<Data>): Promise<Data | undefined> {

@@ -31,9 +31,6 @@ function questionsOf(calc: DiabetesCalc, age: number, hasSensorLine: boolean) {
   }
 }
 
-export const sensorLineOf = (lines: readonly OrderLine[]): OrderLine | undefined =>
-  lines.find(({ item }) => isSensor(item))
-
 /**
  * Everything that the diabetes panel shows. Sensors and other supplies have separate claims, each with its own limit. In a stored
  * order, a daily count of 0 means that nothing is covered.
@@ -43,7 +40,7 @@ export function supportView(calc: DiabetesCalc, lines: OrderLine[], isStored = f
   const days = wholeNumber(calc.totalPeriodDays)
   const injections = wholeNumber(calc.insulinCount)
   const { diabetesType: type, insulinUsage: insulin } = calc
-  const sensorLine = sensorLineOf(lines)
+  const sensorLine = lines.find(({ item }) => isSensor(item))
   const asks = questionsOf(calc, age, sensorLine !== undefined)
   /** After the sensor is removed from the order, the choice has no effect. */
   const usesSensors = calc.useCGM && asks.sensors

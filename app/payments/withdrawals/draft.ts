@@ -170,7 +170,7 @@ export function remarkOf({ reqAmt, past, collected }: DraftRow): string {
 
 const MAX_NAMES = 5
 /** Names, or the number of members if there are many. */
-export const nameSome = (names: readonly string[]): string =>
+const nameSome = (names: readonly string[]): string =>
   names.length > MAX_NAMES ? `${names.length}명` : names.join(', ')
 
 /** The remarks of rows with their members, small groups first. */
