@@ -38,6 +38,7 @@ test.each([
   ['a search box', '<input role="searchbox" value="OXY-H-0006">', CODE, 'Enter change submit'],
   ['a barcode field', '<p data-takes-scans><input value="OXY-H-0006"></p>', CODE, ''],
   ['an amount', '<input inputmode="numeric" value="12,000">', '12,000', ''],
+  ['a telephone number', '<input type="tel" value="010-1234-5678">', '010-1234-5678', ''],
   ['an amount on a sheet', '<p contenteditable inputmode="numeric" tabindex="0">12,000</p>', '12,000', ''],
   ['a list', '<select><option>X</option><option>O</option></select>', 'X', ''],
   ['a typed column', '<table><td data-typed><input></td></table>', CODE, 'Enter change submit'],

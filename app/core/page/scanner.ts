@@ -54,7 +54,8 @@ const isEditable = (target: Element) => isField(target) || (target as HTMLElemen
 /** Numbers on a sheet are editable elements. */
 const textOf = (field: Field) => field.value ?? field.textContent
 /** Numbers and dates are no texts. */
-const isText = (field: Field) => field.matches(':not(select, [inputmode=numeric], [inputmode=decimal])')
+const isText = (field: Field) =>
+  field.matches(':not(select, [type=tel], [inputmode=numeric], [inputmode=decimal])')
 
 /** Longest time between two characters of a scanner. Fast typists need twice as long. */
 const SCANNER_GAP_MS = 50
