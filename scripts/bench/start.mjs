@@ -1,6 +1,6 @@
-// Time until the login page accepts input, compared with an empty browser window, and time for a request through the bridge,
-// compared with a direct one.
-import { spawn } from 'node:child_process'
+// Time until the login page accepts input, compared with an empty browser window and the Node process that opens it, and time for
+// a request through the bridge, compared with a direct one.
+import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -37,6 +37,7 @@ async function timeUntil(ready, command, args, env, profile) {
 }
 
 async function measureStarts(userData) {
+  const node = []
   const empty = []
   const program = []
   const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
@@ -59,6 +60,9 @@ async function measureStarts(userData) {
       '--app=data:text/html,<input>',
     ]
     if (headless.CORVANTA_HEADLESS) window.push('--headless')
+    const begin = performance.now()
+    spawnSync(process.execPath, ['-e', '0'])
+    const bare = performance.now() - begin
     const plain = await timeUntil(
       () => !!document.querySelector('input'),
       findBrowser(),
@@ -72,9 +76,9 @@ async function measureStarts(userData) {
       document.activeElement?.matches('input') || !!document.querySelector('input[type=password]')
     const started = await timeUntil(typed, process.execPath, [host], env, join(userData, 'browser'))
     // The first round fills caches.
-    if (round) (empty.push(plain), program.push(started))
+    if (round) (node.push(bare), empty.push(plain), program.push(started))
   }
-  return { empty: median(empty), program: median(program) }
+  return { least: median(node) + median(empty), program: median(program) }
 }
 
 async function measureBridge(program) {
@@ -110,9 +114,9 @@ export async function benchStart() {
   const tenth = (time) => Math.round(time * 10) / 10
   return [
     {
-      name: `시작부터 로그인 입력까지 (빈 창 ${Math.round(starts.empty)}ms)`,
+      name: `시작부터 로그인 입력까지 (빈 프로세스와 빈 창 ${Math.round(starts.least)}ms)`,
       took: Math.round(starts.program),
-      limit: Math.round(1.7 * starts.empty),
+      limit: Math.round(1.5 * starts.least),
     },
     {
       name: `브리지 요청 (직접 ${tenth(bridge.direct)}ms)`,
