@@ -19,7 +19,7 @@ import { screens } from '@/screens'
 applyContentPolicy()
 installTheme()
 registerScreens(screens)
-frameParts.floating.push({ load: () => import('@/claims/run/PendingClaims'), perUser: true })
+frameParts.floating.push({ load: () => import('@/claims/run/pending-claims'), perUser: true })
 frameParts.floating.push({ load: () => import('@/resume-jobs'), perUser: true })
 await restoreSession()
 followOtherWindows()

@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, watch } from 'vue'
+import { defineComponent, onBeforeUnmount, onMounted, watch } from 'vue'
 import { UNKNOWN_END, type ClaimResult, type FinishedCrawl } from '@bridge/index'
 import { $notify, companyKey, desktop, emitPageEvent, session } from '@/core'
 import { reportInterruptedRuns } from '../batch/interrupted-runs'
@@ -104,3 +104,11 @@ export function usePendingClaims(): void {
     clearTimeout(timer)
   })
 }
+
+/** Renders nothing. Mounted for every signed-in user. */
+export default defineComponent({
+  setup() {
+    usePendingClaims()
+    return () => null
+  },
+})
