@@ -42,12 +42,16 @@ test('an invoice gets category and eligibility from its amount, and keeps a fitt
 test('a value that cannot be converted stays and is named in its row', () => {
   const { records, doubtful } = tidyRecords('고객', [
     { 고객명: '김하늘', 연락처1: '1588-1234' },
-    { 고객명: '이바다', 연락처1: '1012345678' },
+    { 고객명: '이바다', 연락처1: '1012345678', 연락처2: '010-1111-0001 / (031) 111-0002' },
   ])
   expect(doubtful).toBe(1)
   expect(records[0]).toMatchObject({ 연락처1: '1588-1234', [DOUBTS]: expect.stringContaining('연락처1') })
   expect(records[1]).not.toHaveProperty(DOUBTS)
-  expect(records[1]).toMatchObject({ 연락처1: '01012345678', 자격유형: '' })
+  expect(records[1]).toMatchObject({
+    연락처1: '01012345678',
+    연락처2: '01011110001 / 0311110002',
+    자격유형: '',
+  })
   const order = tidyRecords('주문서', [{ 주문일자: '작년 봄' }]).records[0]
   expect(order).toMatchObject({ 주문일자: '작년 봄', [DOUBTS]: expect.stringContaining('주문일자') })
 })

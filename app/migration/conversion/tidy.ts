@@ -59,7 +59,7 @@ function eligibilityOf(record: MappedRecord): string {
 function tidyClient(record: MappedRecord, doubts: Doubts): MappedRecord {
   const phones = ['연락처1', '연락처2'].map((header) => {
     const written = String(record[header] ?? '').trim()
-    const phone = normalizeMigrationPhone(written)
+    const phone = phoneNumbers(written).map(normalizeMigrationPhone).filter(Boolean).join(' / ')
     if (written && !phone) doubts.push(`${header} "${written}"은 전화번호 형식이 아닙니다`)
     return [header, phone || written]
   })
