@@ -3,7 +3,7 @@ import { todayInKorea } from '@/core/text/format'
 import { signIn } from '@/testing/sign-in'
 import { startPage } from '@/testing/start-page'
 
-const { page, server, origin, dialog } = await startPage({
+const { page, server, origin, open, dialog } = await startPage({
   at: '/manage/system',
   records: (server) => {
     const { allRecords, company } = server.as()
@@ -139,9 +139,13 @@ test('two administrators edit the company at once; a new own password does not e
   const account = dialog('담당자 수정')
   await expect.poll(() => account.getByLabel('부서').locator('option:checked').innerText()).toBe('팀장')
   await account.getByLabel('담당자 비밀번호').fill('another')
+  await account.getByLabel('예금계좌번호').fill('301-77')
   await press('수정하기', account)
   await page.getByText('담당자 정보가 수정되었습니다.').waitFor()
   await press('취소', account)
+  // Documents name the new account at once.
+  await open('contract-documents', { orderId: 1, kind: 'diabetes', customer: {}, lines: [] })
+  await dialog('계약 서류').getByText('301-77').waitFor()
   await page.reload()
   await card('담당자 목록').getByText('한지우').waitFor()
 })
