@@ -339,6 +339,21 @@ test('namesakes get claims of their own, and a returned device stays in the stor
   expect(records.first('oxygen_claims', { name: '돌려준이' })).toMatchObject({ order_id: order.num })
 })
 
+test('orders that a file repeats are stored and named', async () => {
+  const bring = () =>
+    upload(
+      'uploadOrderExcel',
+      'order',
+      ['주문일자', '고객명', '제품명'],
+      [
+        ['2025-03-09', '두번이', '거즈'],
+        ['2025-03-09', '두번이', '거즈'],
+      ],
+    )
+  expect(await bring()).toMatchObject({ rowsProcessed: 2, remarks: [] })
+  expect(await bring()).toMatchObject({ rowsProcessed: 2, remarks: [expect.stringContaining('2건 이미')] })
+})
+
 test('past orders keep several items and scrapped devices, and a device goes to its last patient', async () => {
   const { records } = scope()
   for (const number of ['M-11', 'M-14']) registerUnit(scope(), { number, name: '옛 발생기', kind: '가정용' })

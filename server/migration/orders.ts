@@ -115,14 +115,20 @@ function takeOver(scope: Scope, row: Fields, tell: (text: string) => void): Row 
 const MOST_SHOWN = 1000
 const SHOWN = ['orderdate', 'name', 'number', 'order_type', 'product_name', 'product_quantity'] as const
 
+const likenessOf = ({ orderdate, name, phone1, product_names }: Row): string =>
+  [orderdate, name, phone1, product_names].join('\n')
+
 /** Adds an order for each row, and a client for each new customer with a number. */
 function upload(call: Call): Row {
   const { records } = call
   const clients = { recipientsInserted: 0, recipientsExisting: 0, recipientsSkipped: 0 }
   const processedRows: Row[] = []
   const collected = new Map<string, string>()
+  const earlier = new Set(records.list('orders').map(likenessOf))
+  let repeated = 0
   const done = importRows(call, ORDER_SHEET, (fields, _, tell) => {
     const order = takeOver(call, fields, tell)
+    if (earlier.has(likenessOf(order))) repeated++
     const returned = order.delivery_status === COLLECTED ? String(order.bcode ?? '').split(/[,\s]+/) : []
     for (const number of returned)
       if (startOf(order) > (collected.get(number) ?? '')) collected.set(number, startOf(order))
@@ -139,6 +145,11 @@ function upload(call: Call): Row {
     return 'inserted'
   })
   takeBack(call, collected)
+  // A colleague may have uploaded the same file.
+  if (repeated)
+    done.remarks.push(
+      `날짜·고객·품목이 같은 주문서가 ${repeated}건 이미 있었습니다. 같은 파일이 이미 이관되었다면 주문 목록에서 지워주세요.`,
+    )
   return {
     data: {
       ...without(done, 'rowsInserted', 'rowsUpdated', 'rowsSkipped'),
