@@ -1,11 +1,11 @@
 import { createWriteStream, existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
-import { rm, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { basename, dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { log } from '../log'
 import { downloads } from '../paths'
-import { moveFile } from '../platform/move-file'
+import { moveFile, removeFile } from '../platform/move-file'
 import { safeFileName } from './safe-name'
 
 const ownDownloads = new Set<string>()
@@ -35,9 +35,6 @@ function findFreePath(part: string, wanted: string) {
   }
 }
 
-/** Tries again while a virus scanner holds the file. */
-const REMOVE = { recursive: true, force: true, maxRetries: 10 }
-
 const PART = /^\.corvanta-(\d+)-\d+\.part$/
 let parts = 0
 
@@ -56,13 +53,13 @@ export async function writeDownload(
     if (!statSync(part).size) throw new Error('파일에 내용이 없습니다.')
     const filePath = findFreePath(part, safeFileName(fileName))
     pending.add(filePath)
-    await (existsSync(filePath) ? rm(part, REMOVE) : moveFile(part, filePath)).finally(() =>
+    await (existsSync(filePath) ? removeFile(part) : moveFile(part, filePath)).finally(() =>
       pending.delete(filePath),
     )
     ownDownloads.add(filePath)
     return { filePath, fileName: basename(filePath) }
   } catch (error) {
-    await rm(part, REMOVE).catch(() => {})
+    await removeFile(part).catch(() => {})
     throw error
   }
 }

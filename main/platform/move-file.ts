@@ -1,4 +1,4 @@
-import { rename } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
 const HELD = ['EPERM', 'EACCES', 'EBUSY']
@@ -18,3 +18,6 @@ export async function whileHeld<Result>(work: () => Promise<Result>, codes = HEL
 
 /** Renames a file or folder; an existing file is replaced. Windows refuses this while one of the files is open elsewhere. */
 export const moveFile = (from: string, to: string) => whileHeld(() => rename(from, to))
+
+/** Removes a file or folder, if it exists. Tries again for some seconds while one of the files is open elsewhere. */
+export const removeFile = (path: string) => rm(path, { recursive: true, force: true, maxRetries: 10 })

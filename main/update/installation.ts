@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { mkdir, open, rename, rm, rmdir, writeFile } from 'node:fs/promises'
+import { mkdir, open, rename, rmdir, writeFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { hostFile, installationFolder } from '../paths'
-import { moveFile } from '../platform/move-file'
+import { moveFile, removeFile } from '../platform/move-file'
 import { isRunning, processes } from '../platform/system'
 import { isNewer } from './version'
 import { unpack } from './unpack'
@@ -16,7 +16,6 @@ export const START_SCRIPT = 'dist/host/start.js'
 /** Message of a new version to `trial.ts`. Both can be of different versions, so the text must not change. */
 export const HAS_STARTED = 'has-come-up'
 
-const REMOVE = { recursive: true, force: true }
 /** Suffix of a version's folder while it is being written or removed. */
 const UNFINISHED = '.unfinished'
 /** Suffix of the file that marks a version as failed, so that it is not installed again. */
@@ -71,10 +70,10 @@ export class Installation {
       const complete = [RUNTIME, START_SCRIPT].every((file) => existsSync(join(unfinished, file)))
       if (found !== version || !complete) throw new Error('업데이트 파일의 내용이 올바르지 않습니다.')
       // Another user may have installed it in the meantime.
-      if (this.has(version)) await rm(unfinished, REMOVE)
+      if (this.has(version)) await removeFile(unfinished)
       else await moveFile(unfinished, this.folder(version))
     } catch (error) {
-      await rm(unfinished, REMOVE)
+      await removeFile(unfinished)
       throw error
     }
   }
@@ -138,7 +137,7 @@ export class Installation {
     if (!WINDOWS && (await processes()).some(({ command }) => command.includes(inside))) return
     const away = this.unfinished(version)
     await rename(this.folder(version), away)
-    await rm(away, REMOVE)
+    await removeFile(away)
   }
 
   /**
@@ -158,7 +157,7 @@ export class Installation {
     })
     const removed = [
       ...before.filter((version) => version !== kept).map((version) => this.remove(version)),
-      ...left.map((name) => rm(this.folder(name), REMOVE)),
+      ...left.map((name) => removeFile(this.folder(name))),
     ]
     // A later start removes what is still in use.
     await Promise.allSettled(removed)

@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto'
 import { createWriteStream, existsSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { UpdateInfo } from '@bridge'
 import { log } from '../log'
-import { moveFile } from '../platform/move-file'
+import { moveFile, removeFile } from '../platform/move-file'
 import { fetchReleases, openAsset, type FeedAsset, type FeedRelease } from '../release-feed'
 import { isNewer, parseVersion } from './version'
 
@@ -65,7 +65,7 @@ export async function clearUpdateCache() {
   const folder = pendingFolder()
   try {
     if (!existsSync(folder)) return
-    await rm(folder, { recursive: true, force: true })
+    await removeFile(folder)
     log.info('AutoUpdater', '업데이트 스테이징 삭제 완료:', folder)
   } catch (error) {
     log.warn('AutoUpdater', '캐시 삭제 중 오류 (무시):', (error as Error).message)
@@ -103,7 +103,7 @@ export async function downloadRelease({ archive }: ProgramRelease, onProgress: (
     await moveFile(part, file)
     return file
   } catch (error) {
-    await rm(part, { recursive: true, force: true, maxRetries: 10 })
+    await removeFile(part)
     throw error
   } finally {
     clearTimeout(timer)

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { log } from '../log'
 import { programVersion } from '../paths'
+import { whileHeld } from '../platform/move-file'
 import { isRunning } from '../platform/system'
 import { HAS_STARTED, Installation } from './installation'
 
@@ -19,8 +20,8 @@ const EXIT_TIMEOUT = 30_000
  * if it starts later, it becomes the current version.
  */
 const START_TIMEOUT = 180_000
-/** Virus scanners keep a new program from being started for a while. */
-const BLOCKED_TIMEOUT = 30_000
+/** Errors of a start while a virus scanner checks the new program. */
+const BLOCKED = ['EPERM', 'EACCES', 'EBUSY', 'UNKNOWN']
 /** If the user closes the window within this time, the start has not failed. Later, the window was probably empty. */
 const EARLY_CLOSE = 10_000
 /** Exit code of programs that Windows ends when the user signs out. */
@@ -33,24 +34,18 @@ async function waitUntil(condition: () => boolean, within: number) {
   while (!condition() && Date.now() < deadline) await pause(200)
 }
 
-async function start(which: string, env = {}) {
-  const [runtime, script] = installation.command(which)
-  for (const begin = Date.now(); ; await pause(500)) {
-    try {
-      const program = spawn(runtime, [script], {
-        cwd: installation.root,
-        detached: true,
-        stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
-        env: { ...process.env, ...env },
-      })
-      await once(program, 'spawn')
-      return program
-    } catch (error) {
-      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
-      if (isMissing || Date.now() - begin > BLOCKED_TIMEOUT) throw error
-    }
-  }
-}
+const start = (which: string, env = {}) =>
+  whileHeld(async () => {
+    const [runtime, script] = installation.command(which)
+    const program = spawn(runtime, [script], {
+      cwd: installation.root,
+      detached: true,
+      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+      env: { ...process.env, ...env },
+    })
+    await once(program, 'spawn')
+    return program
+  }, BLOCKED)
 
 if (host) await waitUntil(() => !isRunning(Number(host)), EXIT_TIMEOUT)
 let hasStarted = false

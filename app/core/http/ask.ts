@@ -58,7 +58,7 @@ async function write<On extends PathName>(
   const { subject } = options
   const fingerprint = fingerprintOf(companyKey(), on, input, ...(subject ? [subject] : []))
   // The caller compares again before it retries.
-  const policy = isCompared && typeof retryPolicy === 'string' ? 'compared' : retryPolicy
+  const policy = isCompared && typeof retryPolicy === 'string' ? 'manual' : retryPolicy
   const wait = (ms: number) => pause(ms).then(assertSameUser)
   return sendAwaited(
     isCompared ? editKey(on, input) : fingerprint,

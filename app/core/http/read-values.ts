@@ -13,14 +13,7 @@ function numberIn(text: string): number | string {
   return isExact ? Number(text) : text
 }
 
-const FLAGS = new Map<unknown, boolean>([
-  [0, false],
-  ['0', false],
-  ['false', false],
-  [1, true],
-  ['1', true],
-  ['true', true],
-])
+const FLAGS: Record<string, boolean> = { 0: false, false: false, 1: true, true: true }
 
 /** Databases fill texts of fixed width with blanks. */
 const withoutBlanks = (text: string) => (text.endsWith(' ') ? text.trimEnd() : text)
@@ -30,7 +23,7 @@ function readValue(value: unknown, kind: string | undefined): unknown {
   if (kind === 'text') return typeof plain === 'number' ? String(plain) : plain
   if (kind === 'number' && typeof plain === 'string') return numberIn(plain)
   if (kind === 'number' && typeof plain === 'boolean') return Number(plain)
-  if (kind === 'flag') return FLAGS.get(plain) ?? plain
+  if (kind === 'flag') return FLAGS[String(plain)] ?? plain
   return plain
 }
 

@@ -41,7 +41,7 @@ function asUnknownOutcome(error: HttpError): HttpError {
  * `wait` rejects if another user has signed in meanwhile.
  */
 export async function sendWrite(
-  policy: AnyRetryPolicy | 'compared',
+  policy: AnyRetryPolicy,
   input: unknown,
   fingerprint: string,
   send: () => Promise<unknown>,
@@ -58,7 +58,7 @@ export async function sendWrite(
   const isOpen = () => Date.now() < openUntil
   try {
     if (policy === 'idempotent' || policy === 'delete')
-      return await sendTwice(attempt, () => openUntil > 0, policy)
+      return await sendTwice(attempt, () => openUntil > 0, policy === 'delete')
     if (typeof policy === 'string') return await attempt()
     return await inSequence(fingerprint, () =>
       sendAndVerify(policy, input, fingerprint, attempt, isOpen, wait),
@@ -89,12 +89,7 @@ export const latestExecution = (sentAt: number, error: unknown): number =>
 /** Without the host, the browser may repeat a request when the connection breaks, and the page is not informed. */
 const browserMayRetry = () => !desktop()
 
-async function sendTwice(
-  send: () => Promise<unknown>,
-  wasSlow: () => boolean,
-  policy: 'idempotent' | 'delete',
-): Promise<unknown> {
-  const isDelete = policy === 'delete'
+async function sendTwice(send: () => Promise<unknown>, wasSlow: () => boolean, isDelete: boolean) {
   const isGone = (error: unknown) =>
     isDelete && [404, 410].includes((error as HttpError).response?.status ?? 0)
   try {
@@ -198,9 +193,7 @@ async function sendAndVerify(
   }
 }
 
-/**
- * Checks before sending. Without a response nothing is sent. If the server refuses the check, the write is sent anyway.
- */
+/** Checks before sending. Without a response nothing is sent. If the server refuses the check, the write is sent anyway. */
 async function readBefore<Answer>(check: () => Promise<Answer>): Promise<Answer | undefined> {
   try {
     return await check()

@@ -1,5 +1,6 @@
 import type { ReturnedLine } from '@bridge/server'
 import { ask } from '@/core'
+import { groupBy } from '../group-by'
 
 /** The last step of a return: "환불/교환". It doesn't say which of the two it was. */
 const RETURN_DONE = 4
@@ -8,13 +9,9 @@ const RETURN_DONE = 4
 export async function readReturnedGoods(): Promise<Map<number, ReturnedLine[]>> {
   const all = { returnSearch: '', startDate: '1999-01-01', endDate: '2099-12-31' }
   const { data } = await ask('GET /getReturnOrders', all, { silent: true })
-  const goods = new Map<number, ReturnedLine[]>()
-  for (const { original_order_id, return_status, products } of data) {
-    if (Number(return_status) !== RETURN_DONE) continue
-    const orderId = Number(original_order_id)
-    goods.set(orderId, [...(goods.get(orderId) ?? []), ...(products ?? [])])
-  }
-  return goods
+  const done = data.filter(({ return_status }) => Number(return_status) === RETURN_DONE)
+  const returns = groupBy(done, ({ original_order_id }) => Number(original_order_id))
+  return new Map([...returns].map(([id, all]) => [id, all.flatMap(({ products }) => products ?? [])]))
 }
 
 /** "침대 2개" */

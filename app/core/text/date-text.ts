@@ -10,37 +10,32 @@ export interface DateFormat {
 const two = (number: number) => String(number).padStart(2, '0')
 const isDate = (date: Date | null | undefined): date is Date => date instanceof Date && !Number.isNaN(+date)
 
-/** Null for 30 February, month 13, 24:00 and years below 100. */
+/** Null for 30 February, month 13, 24:00, years below 100 and missing numbers. */
 function exactDate(year: number, month: number, day: number, hour = 0, minute = 0): Date | null {
   const date = new Date(year, month - 1, day, hour, minute)
-  const same =
-    date.getFullYear() === year &&
-    date.getMonth() === month - 1 &&
-    date.getDate() === day &&
-    date.getHours() === hour &&
-    date.getMinutes() === minute
-  return same ? date : null
+  const read = [date.getFullYear(), date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes()]
+  return String(read) === String([year, month, day, hour, minute]) ? date : null
 }
 
 /** With two digits for month, day, hour and minute, the separators don't matter: "20240305", "2024-03-05 10:30:59". */
-const FULL = /^\D*(\d{4})\D*(\d\d)(?:\D*(\d\d)(?:\D*(\d\d)\D*(\d\d)(?:\D*\d\d)?)?)?\D*$/
-const numbersOf = (text: string | null | undefined, form = FULL) =>
-  form
-    .exec(text ?? '')
-    ?.slice(1)
-    .filter(Boolean)
-    .map(Number) ?? []
+const MONTH = /^\D*(\d{4})\D*(\d\d)(?:\D*\d\d)?\D*$/
+const DAY = /^\D*(\d{4})\D*(\d\d)\D*(\d\d)\D*$/
+const MINUTE = /^\D*(\d{4})\D*(\d\d)\D*(\d\d)\D*(\d\d)\D*(\d\d)(?:\D*\d\d)?\D*$/
+const SHORT_MONTH = /^\s*(\d{4})[-./년\s]+(\d{1,2})[-./월\s]*$/
+const SHORT_DAY = /^[-./\s]*(\d{4})[-./\s]+(\d{1,2})[-./\s]+(\d{1,2})[-./\s]*$/
+
+/** The numbers of a text in one of these forms. */
+function numbersIn(text: string | null | undefined, form: RegExp, other: RegExp): number[] {
+  const found = form.exec(text ?? '') ?? other.exec(text ?? '')
+  return found?.slice(1).map(Number) ?? []
+}
 
 export const dateTextFormatter: DateFormat = {
   stringify: (date) =>
     isDate(date) ? `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}` : '',
   parse(text) {
-    const full = numbersOf(text)
-    const [year, month, day] =
-      full.length === 3
-        ? full
-        : numbersOf(text, /^[-./\s]*(\d{4})[-./\s]+(\d{1,2})[-./\s]+(\d{1,2})[-./\s]*$/)
-    return year ? exactDate(year, month, day) : null
+    const [year, month, day] = numbersIn(text, DAY, SHORT_DAY)
+    return exactDate(year, month, day)
   },
 }
 
@@ -50,8 +45,8 @@ export const dateTimeTextFormatter: DateFormat = {
       ? `${dateTextFormatter.stringify(date)} ${two(date.getHours())}:${two(date.getMinutes())}`
       : '',
   parse(text) {
-    const [year, month, day, hour, minute] = numbersOf(text)
-    return day ? exactDate(year, month, day, hour, minute) : null
+    const [year, month, day, hour, minute] = numbersIn(text, DAY, MINUTE)
+    return exactDate(year, month, day, hour, minute)
   },
 }
 
@@ -63,12 +58,8 @@ export const fileMinute = (date = new Date()): string =>
 export const monthTextFormatter: DateFormat = {
   stringify: (date) => dateTextFormatter.stringify(date).slice(0, 7),
   parse(text) {
-    const full = numbersOf(text)
-    const [year, month] =
-      full.length === 2 || full.length === 3
-        ? full
-        : numbersOf(text, /^\s*(\d{4})[-./년\s]+(\d{1,2})[-./월\s]*$/)
-    return year ? exactDate(year, month, 1) : null
+    const [year, month] = numbersIn(text, MONTH, SHORT_MONTH)
+    return exactDate(year, month, 1)
   },
 }
 

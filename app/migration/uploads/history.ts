@@ -23,13 +23,10 @@ export const previewOxygenHistory: PreviewFile = async (file) => {
   const read = await analyse('산소발생기 이력', async () => {
     const read = await readFileOf('HISTORY_SHEET', file)
     if (!read) return null
+    const own: Record<string, string | undefined> = read.headers
     const fields = Object.entries(HISTORY_SHEET.fields)
-    const written = fields.map(([name, { headers }]) => [
-      headers[0],
-      read.headers[name as keyof typeof read.headers],
-    ])
     const rows = read.rows.map(({ cells }) =>
-      Object.fromEntries(written.map(([header, own]) => [header, cells[own ?? ''] ?? ''])),
+      Object.fromEntries(fields.map(([name, { headers }]) => [headers[0], cells[own[name] ?? ''] ?? ''])),
     )
     const { data } = await ask('POST /previewOxygenHistory', { rows }, LONG_REQUEST)
     return { ...data, ...read }

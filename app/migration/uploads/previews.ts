@@ -1,4 +1,3 @@
-import type { ReadRow } from '@bridge/imports/read-records'
 import { ORDER_SHEET } from '@bridge/imports/sheets'
 import type { RecipientsMigrationPreview } from '@bridge/server'
 import { $dialog, ask, RefusedPayload, showFailure, withBusyDialog } from '@/core'
@@ -27,10 +26,6 @@ export async function readFileOf<Name extends Parameters<typeof readWorkbook>[1]
 
 /** Shows a preview. False if the user cancels. */
 export type PreviewFile = (file: File) => Promise<boolean>
-
-/** The rows as the server previews them: by the file's headers. */
-export const recordsOf = (rows: readonly Pick<ReadRow<never>, 'rowIndex' | 'cells'>[]) =>
-  rows.map(({ rowIndex, cells }) => ({ ...cells, rowIndex }))
 
 export const analyse = <Result>(what: string, work: () => Promise<Result>) =>
   withBusyDialog('파일 분석 중...', `${what} 데이터를 분석하고 있습니다.`, work)
@@ -170,14 +165,14 @@ export const previewRecipientsUpload: PreviewFile = async (file) => {
     const question = await analyse('고객', async () => {
       const read = await readFileOf('CLIENT_SHEET', file)
       if (!read) return null
-      const rows = recordsOf(read.rows.filter(({ fault }) => !fault))
+      const rows = read.rows
+        .filter(({ fault }) => !fault)
+        .map(({ rowIndex, cells }) => ({ ...cells, rowIndex }))
       const { data } = await ask('POST /previewRecipientsMigration', { rows }, LONG_REQUEST)
       // The server can't see merged cells in these rows.
-      const refused = read.rows.flatMap(({ rowIndex, fields, fault }) =>
-        fault
-          ? [{ rowIndex, name: fields.name, number: fields.number, phone1: fields.phone1, reason: fault }]
-          : [],
-      )
+      const refused = read.rows
+        .filter(({ fault }) => fault)
+        .map(({ rowIndex, fields, fault: reason }) => ({ ...fields, rowIndex, reason }))
       data.totalRows += refused.length
       data.invalidRows = [...refused, ...data.invalidRows].sort((one, other) => one.rowIndex - other.rowIndex)
       return recipientsQuestion(data, read.lines)

@@ -1,5 +1,6 @@
 import type { CmsWithdrawal } from '@bridge/server'
 import { $format, ask, isOutcomeUnknown, RefusedPayload } from '@/core'
+import { groupBy } from '@/core/group-by'
 import { monthEnd, monthStart } from '@/core/text/days'
 import { AMOUNT_TOO_HIGH, MAX_WON } from '@/core/text/money'
 import { readWithdrawals } from '../cms-records'
@@ -28,10 +29,8 @@ const withdrawalsOfMonth = (day: string) =>
     endDate: toBankDate(monthEnd(day)),
   })
 /** Of the month and of all days since the failed withdrawal, also later ones. */
-const withdrawalsSince = (failed: CmsWithdrawal, day: string) => {
-  const [startDate] = [failed.withdraw_date, toBankDate(monthStart(day))].sort()
-  return readWithdrawals({ startDate })
-}
+const withdrawalsSince = (failed: CmsWithdrawal, day: string) =>
+  readWithdrawals({ startDate: [failed.withdraw_date, toBankDate(monthStart(day))].sort()[0] })
 
 /** Texts of the member's withdrawals, including those of `month` with an unknown outcome. */
 function twinsOf(memberId: string, month: string, listed: readonly CmsWithdrawal[]): string[] {
@@ -135,11 +134,10 @@ export async function cancelDuplicates(sent: readonly Sent[]): Promise<CmsWithdr
 
 /** Withdrawals of members who have several in one month. */
 export function doublesIn(listed: readonly CmsWithdrawal[]): CmsWithdrawal[] {
-  const months = new Map<string, CmsWithdrawal[]>()
-  for (const one of listed.filter(isDue)) {
-    const key = `${one.member_id} ${one.withdraw_date.slice(0, 6)}`
-    months.set(key, [...(months.get(key) ?? []), one])
-  }
+  const months = groupBy(
+    listed.filter(isDue),
+    ({ member_id, withdraw_date }) => `${member_id} ${withdraw_date.slice(0, 6)}`,
+  )
   // If all are completed, none can be cancelled.
   return [...months.values()]
     .filter((all) => all.length > 1 && all.some(({ status }) => Number(status) === 0))

@@ -45,6 +45,10 @@ test('a formatted text changes around Hangul, and the cursor stays', async () =>
   for (let left = 0; left < 3; left++) await page.keyboard.press('ArrowLeft')
   await page.keyboard.type('x9')
   expect(await model.inputValue()).toBe('HCX9산소5')
+  await model.fill('-500')
+  await page.keyboard.press('Home')
+  await page.keyboard.type('hc')
+  expect(await model.inputValue()).toBe('HC-500')
 })
 
 test('a cell of a table keeps its syllables', async () => {

@@ -1,4 +1,4 @@
-export const lengthOf = (text: string): number => text.replaceAll('-', '').length
+import { caretAfter } from './number-text'
 
 /**
  * Formats the text of a field while the user types, and keeps the cursor before the same characters. For `input` and
@@ -10,9 +10,9 @@ export function formatTyped(event: Event, format: (text: string) => string): str
   const text = format(typed)
   if (text === typed) return text
   if ((event as InputEvent).isComposing) return null
-  const right = lengthOf(format(typed.slice(field.selectionStart ?? typed.length)))
-  let caret = text.length
-  while (caret > 0 && lengthOf(text.slice(caret)) < right) caret--
+  const at = field.selectionStart ?? typed.length
+  const right = [...typed.slice(at)].filter((one) => /[^-,]/.test(format(one))).length
+  const caret = text.length === typed.length ? at : caretAfter(right, text)
   field.value = text
   field.setSelectionRange(caret, caret)
   return text

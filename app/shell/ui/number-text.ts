@@ -13,9 +13,9 @@ export const groupDigits = (text: string): string =>
 export const numberOf = (text: string): number | null =>
   text.trim() ? (decimalOf(groupDigits(text.trim())) ?? NaN) : null
 
-/** Caret position that keeps the number of digits to its right. */
-export function caretAfter(digitsRight: number, text: string): number {
+/** Caret position that keeps the number of characters to its right, without separators. */
+export function caretAfter(charactersRight: number, text: string): number {
   let at = text.length
-  for (let left = digitsRight; left > 0 && at > 0; at--) if (/\d/.test(text[at - 1])) left--
+  for (let left = charactersRight; left > 0 && at > 0; at--) if (/[^-,]/.test(text[at - 1])) left--
   return at
 }

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { userData } from '../../paths'
+import { removeFile } from '../../platform/move-file'
 
 /**
  * Stores the browser profile, the cookies and the last account of each site between runs. Only the user can read the
@@ -38,10 +38,8 @@ export function createSessionStore(
 
   /** Deletes everything stored for a site. */
   async function discardSession(site: string) {
-    const remove = { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }
-    await rm(accountPathFor(site), remove).catch(() => {})
-    await rm(statePathFor(site), remove).catch(() => {})
-    await rm(profileDirFor(site), remove).catch(() => {})
+    for (const pathFor of [accountPathFor, statePathFor, profileDirFor])
+      await removeFile(pathFor(site)).catch(() => {})
   }
 
   /** Another account starts from a clean profile. `onChanged` closes the window that still uses the old one. */

@@ -1,8 +1,7 @@
 import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { log } from '../../log'
-import { moveFile } from '../../platform/move-file'
+import { moveFile, removeFile } from '../../platform/move-file'
 import { classifyCrawlerError } from './crawler-error'
 import type { ScriptFile } from './script-archive'
 import { readScriptVersion } from './script-folders'
@@ -31,9 +30,7 @@ class ScriptsNotWritten extends Error {
 }
 
 const stagingOf = (folder: string) => join(folder, '.update')
-/** Tries again while a virus scanner holds one of the new files. */
-const removeStaged = (folder: string) =>
-  rm(stagingOf(folder), { recursive: true, force: true, maxRetries: 10 })
+const removeStaged = (folder: string) => removeFile(stagingOf(folder))
 const readyFile = (folder: string) => join(stagingOf(folder), 'ready.json')
 
 async function install(from: string, to: string) {

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, delimiter, join } from 'node:path'
 import { log } from '../../log'
 import { userData, windowsDesktop } from '../../paths'
+import { removeFile } from '../move-file'
 import type { Devtools } from './devtools'
 
 /** A browser that takes longer does not support web apps. */
@@ -36,9 +36,7 @@ export async function openFrameless(browser: Devtools, address: string) {
     // Shortcuts of the web app would open the page without the host. Virus scanners hold new ones for a moment.
     for (const file of findShortcuts())
       if (!before.has(file) && basename(file).startsWith(NAME))
-        void rm(file, { recursive: true, force: true, maxRetries: 10 }).catch((error) =>
-          log.warn('Window', '바로가기 삭제 실패:', error),
-        )
+        void removeFile(file).catch((error) => log.warn('Window', '바로가기 삭제 실패:', error))
     await browser.send('PWA.changeAppUserSettings', { ...app, displayMode: 'standalone' })
     await launch()
   }

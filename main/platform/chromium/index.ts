@@ -1,5 +1,5 @@
 import { mkdtempSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { log } from '../../log'
@@ -13,6 +13,7 @@ import type {
   SmallWindowOptions,
 } from '../index'
 import { messageHeight, messageHtml } from '../message-html'
+import { removeFile } from '../move-file'
 import * as system from '../system'
 import { PLAIN_WINDOW, smallWindowPort } from './browser-arguments'
 import { launchSmallWindow } from './small-window'
@@ -135,16 +136,15 @@ async function waitForChoice({ window, devtools }: ProgramBrowser): Promise<numb
 
 const PROFILE = 'corvanta-window-'
 const temporaryProfile = () => mkdtempSync(join(tmpdir(), `${PROFILE}${process.pid}-`))
-const REMOVE = { recursive: true, force: true, maxRetries: 5 }
 /** Never rejects: the next start removes what is still in use. */
-const remove = (profile: string) => rm(profile, REMOVE).catch(() => {})
+const remove = (profile: string) => removeFile(profile).catch(() => {})
 
 /** Keeps only the preferences: other files would show the next user whose documents were printed. */
 async function clearProfile(profile: string) {
   const folder = join(profile, 'Default')
   const names = await readdir(folder).catch(() => [])
   const others = names.filter((name) => name !== 'Preferences')
-  await Promise.allSettled(others.map((name) => rm(join(folder, name), REMOVE)))
+  await Promise.allSettled(others.map((name) => removeFile(join(folder, name))))
 }
 
 /** Removes profiles of programs that ended while a window was open. */
@@ -153,5 +153,5 @@ async function removeOldProfiles() {
   const left = names.filter(
     (name) => name.startsWith(PROFILE) && !system.isRunning(parseInt(name.slice(PROFILE.length))),
   )
-  for (const name of left) await rm(join(tmpdir(), name), { recursive: true, force: true }).catch(() => {})
+  for (const name of left) await remove(join(tmpdir(), name))
 }
