@@ -66,7 +66,9 @@ export function rentalPeriods(
 ): RentalPeriod[] {
   if (!entries.length) return []
   const ofType = (type: string) =>
-    entries.filter((entry) => entry.type === type).sort((one, other) => momentOf(one) - momentOf(other))
+    entries
+      .filter((entry) => entry.type === type)
+      .sort((one, other) => momentOf(one) - momentOf(other) || one.num - other.num)
   const extensions = ofType('연장')
   const free = new Set(ofType('결제'))
   /** Payments that were added to an extension. */
