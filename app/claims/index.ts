@@ -1,5 +1,4 @@
 /** Exports for other areas. Screens are opened by name (`app/screens.ts`). */
-export * from './assistive/claim-amount'
 export { ASSISTIVE_SUPPORT_AMOUNTS, type SupportAmount } from './assistive/support-amounts'
 export { assistiveClaimOfRow, sentAssistiveClaim, statusChange } from './assistive/record'
 export * from './claimed-lines'

@@ -23,6 +23,7 @@ import {
   isAfter,
   isBlankValue,
   isIsoDay,
+  latestDay,
   periodsOverlap,
   type Period,
 } from './values'
@@ -93,10 +94,7 @@ const isCoveredBefore = (begins: unknown, day: unknown, earlier: readonly Period
   )
 
 const lastDayOf = (claim: OxygenClaim) =>
-  sidesOf(claim.receipt_type ?? '')
-    .map((side) => dayPart(claim[`${side}_end_date`]))
-    .sort()
-    .at(-1) ?? ''
+  latestDay(sidesOf(claim.receipt_type ?? '').map((side) => claim[`${side}_end_date`]))
 
 function checkOxygen(claim: OxygenClaim, context: ClaimValidationContext, report: Report): void {
   const { order, lines = [], returnedOn, eligibility, today } = context

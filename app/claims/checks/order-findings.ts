@@ -6,9 +6,9 @@ import { $format } from '@/core/text/format'
 import { claimedLines, unclaimedLines, type ClaimScope } from '../claimed-lines'
 import { isSensorClaim, suppliesOf } from '../diabetes/record'
 import type { AnyClaim, ClaimKind } from '../kinds'
-import { KIND_OF, sidesOf, type Side } from '../oxygen/sides'
+import { KIND_OF, SIDES, sidesOf, type Side } from '../oxygen/sides'
 import type { ClaimValidationContext, Report } from './consistency'
-import { dayPart, isAfter, isBlankValue, isIsoDay, periodsOverlap } from './values'
+import { dayPart, isAfter, isBlankValue, isIsoDay, latestDay, periodsOverlap } from './values'
 
 const describeLines = (lines: readonly OrderLine[]) =>
   lines.map(({ item, quantity }) => `${item.name || item.kind || '품목'} ${Math.abs(quantity)}개`).join(', ')
@@ -21,10 +21,7 @@ export function findUseAfterReturn(
   const sides = sidesOf(claim.receipt_type ?? '')
   const isUnused = (side: Side) => isAfter(claim[`${side}_start_date`], returnedOn[side])
   if (sides.length && sides.every(isUnused)) {
-    const last = sides
-      .map((side) => dayPart(returnedOn[side]))
-      .sort()
-      .at(-1)
+    const last = latestDay(sides.map((side) => returnedOn[side]))
     return [`기기 회수일(${last}) 뒤의 기간만 청구하므로 삭제해야 하는 청구입니다`]
   }
   return sides.flatMap((side) => {
@@ -62,7 +59,7 @@ function checkDevices(
   report: Report,
 ): void {
   const devices = claimedLines('oxygen', {}, lines)
-  const kinds = (['home', 'mobile'] as const).filter((side) => devices.some((one) => one.side === side))
+  const kinds = SIDES.filter((side) => devices.some((one) => one.side === side))
   const ordered = kinds.map((side) => KIND_OF[side]).join('/')
   for (const { line, side } of claimedLines('oxygen', claim, lines))
     if (!line && ordered) report(`접수구분(${claim.receipt_type})이 주문의 산소 유형(${ordered})과 다릅니다`)

@@ -8,6 +8,7 @@ export const dayPart = (value: unknown): string => {
   const text = String(value ?? '')
   return text.includes('T') ? dayOf(text) : text.slice(0, 10)
 }
+export const latestDay = (days: readonly unknown[]): string => days.map(dayPart).sort().at(-1) ?? ''
 export const isIsoDay = (value: unknown): boolean => /^\d{4}-\d{2}-\d{2}$/.test(dayPart(value))
 
 /** Whether both are valid dates and the first is later. */

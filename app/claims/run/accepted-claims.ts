@@ -85,27 +85,25 @@ async function store(claim: AcceptedClaim): Promise<boolean> {
 }
 
 /**
- * Records the claim on our server; true if that worked. Otherwise `retryRecording` tries again for the next user of the same
- * company.
+ * Records the claim on our server, with `others` that the same delegation covers; true if that worked. Otherwise `retryRecording`
+ * tries again for the next user of the same company.
  */
-export async function recordAccepted(claim: AcceptedClaim, company = companyKey()): Promise<boolean> {
-  saveUnrecorded([...unrecordedClaims(company).filter((other) => !isSame(other, claim)), claim], company)
-  if (company !== companyKey()) return false
-  if (await store(claim)) return true
-  await pause(PAUSE_MS)
-  return company === companyKey() && store(claim)
-}
-
-/** Records an accepted claim together with the others that the same delegation covers. */
-export async function recordAcceptedTogether(
-  claim: AcceptedClaim,
+export async function recordAccepted(
+  accepted: AcceptedClaim,
   others: readonly number[] = [],
   company = companyKey(),
 ): Promise<boolean> {
-  const stored: boolean[] = []
-  for (const claimDataId of [claim.claimDataId, ...others])
-    stored.push(await recordAccepted({ ...claim, claimDataId }, company))
-  return !stored.includes(false)
+  const claims = [accepted.claimDataId, ...others].map((claimDataId) => ({ ...accepted, claimDataId }))
+  const known = unrecordedClaims(company).filter((one) => !claims.some((claim) => isSame(one, claim)))
+  saveUnrecorded([...known, ...claims], company)
+  let areStored = true
+  for (const claim of claims) {
+    if (company !== companyKey()) return false
+    if (await store(claim)) continue
+    await pause(PAUSE_MS)
+    areStored = company === companyKey() && (await store(claim)) && areStored
+  }
+  return areStored
 }
 
 /** Records the accepted claims that our server has missed. Called before a page reads claims. */

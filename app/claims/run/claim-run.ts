@@ -15,7 +15,7 @@ import type { ClaimKind } from '../kinds'
 import { confirmCrawlingFiles, prepareCrawlingFiles, type ClaimFile } from './claim-files'
 import { claimLog, type ClaimRef } from './claim-log'
 import { taskTypeOf, type ClaimRunStep } from './claim-task'
-import { recordAcceptedTogether } from './accepted-claims'
+import { recordAccepted } from './accepted-claims'
 
 /** The content of a claim for the insurer's portal. */
 export interface ClaimContent {
@@ -244,7 +244,7 @@ async function endOf(result: ClaimResult, job: ClaimJob, company: string | numbe
   }
   const stage = job.unattended?.stage
   const accepted = { orderId, claimDataId: job.id, claimType: kind, step, stage }
-  const isRecorded = await recordAcceptedTogether(accepted, job.others, company)
+  const isRecorded = await recordAccepted(accepted, job.others, company)
   // A run of many claims informs the pages once.
   if (job.unattended) return { outcome: 'done', isRecorded, result }
   emitPageEvent('refresh-oxygen-patients', {})

@@ -6,7 +6,7 @@ import { reportLostReclaims } from '../history/pending-reclaims'
 import { LOOK_FIRST } from './claim-log'
 import { claimRun, shareOutcome, type RunningClaim } from './claim-run'
 import { taskTypeOf } from './claim-task'
-import { recordAcceptedTogether, retryRecording } from './accepted-claims'
+import { recordAccepted, retryRecording } from './accepted-claims'
 
 /** The host reports results from a page reload right after `getRunningCrawls`. */
 const LATE_MS = 3000
@@ -22,7 +22,7 @@ async function recordResult(claim: RunningClaim, result: ClaimResult) {
   const whose = describeStep(claim)
   await shareOutcome(claim, result)
   if (result.outcome === 'done') {
-    await recordAcceptedTogether({ orderId, claimDataId, claimType: kind, step, stage }, others)
+    await recordAccepted({ orderId, claimDataId, claimType: kind, step, stage }, others)
     emitPageEvent('refresh-oxygen-patients', {})
     $notify('success', `${step} 완료`, `${whose}이 완료되었습니다.`)
   } else if (result.outcome === 'unconfirmed') {

@@ -17,9 +17,25 @@ interface Extension {
 }
 export type Payment = Extension['payment']
 
-/** Money by virtual account or automatic transfer arrives later. */
-export const initialStatus = (paymentType: string): '대기' | '납부' =>
-  ['가상계좌', 'CMS'].includes(paymentType) ? '대기' : '납부'
+interface NewPayment {
+  type: '연장' | '결제'
+  paymentType: string
+  paymentAmount: number
+  memo: string
+  /** Now by default. */
+  date?: string
+}
+/** A payment for a rental. Money by virtual account or automatic transfer arrives later. */
+export const rentalPayment = (
+  { rental_id }: StoredOrder,
+  { date = new Date().toISOString(), ...payment }: NewPayment,
+) => ({
+  rentalId: rental_id ?? null,
+  paymentNumber: null,
+  paymentStatus: ['가상계좌', 'CMS'].includes(payment.paymentType) ? '대기' : '납부',
+  date,
+  ...payment,
+})
 
 const silent = { silent: true }
 

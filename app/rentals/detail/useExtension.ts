@@ -20,13 +20,13 @@ import {
   extension,
   extensionError,
   extensionMemo,
-  initialStatus,
+  rentalPayment,
   type Payment,
 } from './extension'
-import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
+import type { PaidExtension } from './ExtensionPayment.vue'
 import { amountOf, extendedFrom } from './periods'
 import { rentalChange } from './rental-change'
-import type { RentalHistory } from './useRentalHistory'
+import { askForPayment, type RentalHistory } from './useRentalHistory'
 
 const MONTH_DAYS = 30
 const MAX_DAYS = 3650
@@ -82,18 +82,11 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
       const ends = reactive(readEnds())
       const shown = reactive({ period, end: toRef(ends, 'end') })
       const known = new Set(history.entries.map(({ num }) => num))
-      const paid = await $dialog.form<PaidExtension>(ExtensionPayment, shown, {
-        title: '대여 연장 결제',
-        ok: '결제하기',
-        cancel: '취소',
-        width: '500px',
-        focus: 'first',
-        async store(paid) {
-          const isStored = await store(paid, { period, ...ends })
-          // A colleague has extended the rental first, and the user was told: the next try starts from the new end.
-          if (!isStored) Object.assign(ends, readEnds())
-          return isStored
-        },
+      const paid = await askForPayment(shown, async (paid) => {
+        const isStored = await store(paid, { period, ...ends })
+        // A colleague has extended the rental first, and the user was told: the next try starts from the new end.
+        if (!isStored) Object.assign(ends, readEnds())
+        return isStored
       })
       if (!paid || state.missing) return false
       await report(paid, period, ends.end, known)
@@ -114,16 +107,12 @@ export function useExtension(order: StoredOrderState, history: RentalHistory) {
         end,
         read: rentalChange(fieldsOf(stored)),
         typed: rentalChange(fields),
-        payment: {
-          rentalId: stored.rental_id ?? null,
+        payment: rentalPayment(stored, {
           type: '연장',
           paymentType: type,
-          paymentNumber: null,
           paymentAmount: amount,
-          paymentStatus: initialStatus(type),
           memo: extensionMemo(period, end),
-          date: new Date().toISOString(),
-        },
+        }),
       })
     } catch (error) {
       return (await offerToResume(error)) || state.missing !== null

@@ -11,9 +11,22 @@ import {
   usePaymentList,
   type AccountSentForOrder,
 } from '@/payments'
-import { extendedTo, initialStatus } from './extension'
+import { extendedTo, rentalPayment } from './extension'
 import ExtensionPayment, { type PaidExtension } from './ExtensionPayment.vue'
 import { amountOf, momentOf, rentalPeriods, type RentalPeriod } from './periods'
+
+export const askForPayment = (
+  props: { period: string; end?: string },
+  store: (paid: PaidExtension) => Promise<boolean>,
+) =>
+  $dialog.form<PaidExtension>(ExtensionPayment, props, {
+    title: '대여 연장 결제',
+    ok: '결제하기',
+    cancel: '취소',
+    width: '500px',
+    focus: 'first',
+    store,
+  })
 
 /** The history of a rental, and its numbered periods. */
 export function useRentalHistory(order: StoredOrderState) {
@@ -52,18 +65,15 @@ export function useRentalHistory(order: StoredOrderState) {
   async function recordAccount(sent: AccountSentForOrder): Promise<void> {
     const [newest] = state.periods
     const unpaid = newest?.payment ? null : newest?.extension
-    const payment = {
-      orderId: order.id,
-      rentalId: order.stored.rental_id ?? null,
+    const payment = rentalPayment(order.stored, {
       type: unpaid ? '결제' : '연장',
       paymentType: '가상계좌',
-      paymentNumber: null,
       paymentAmount: sent.paymentAmount,
-      paymentStatus: '대기',
       memo: accountMemo('가상계좌 발송', sent.vano, sent.bank),
-      date: unpaid ? dateOf(unpaid) : new Date().toISOString(),
-    }
-    if (!(await storeSentPayment({ on: 'POST /saveRentalHistory', payment }))) return
+      date: unpaid ? dateOf(unpaid) : undefined,
+    })
+    const on = 'POST /saveRentalHistory'
+    if (!(await storeSentPayment({ on, payment: { orderId: order.id, ...payment } }))) return
     await accounts.identify(sent)
   }
 
@@ -77,18 +87,14 @@ export function useRentalHistory(order: StoredOrderState) {
         // A colleague has stored one meanwhile.
         if (state.periods.find((period) => period.extension?.num === extension!.num)?.payment)
           throw new RefusedPayload('이 기간의 결제가 이미 저장되어 있습니다.')
-        const payment = {
-          orderId: order.id,
-          rentalId: order.stored.rental_id ?? null,
+        const payment = rentalPayment(order.stored, {
           type: '결제',
           paymentType: type,
-          paymentNumber: null,
           paymentAmount: amount,
-          paymentStatus: initialStatus(type),
           memo: '',
           date: dateOf(extension!),
-        }
-        await ask('POST /saveRentalHistory', payment, silent)
+        })
+        await ask('POST /saveRentalHistory', { orderId: order.id, ...payment }, silent)
         await load()
         return true
       } catch (error) {
@@ -96,11 +102,7 @@ export function useRentalHistory(order: StoredOrderState) {
         return false
       }
     }
-    await $dialog.form<PaidExtension>(
-      ExtensionPayment,
-      { period: $format.period(start, end), end: extendedTo(extension.memo) || end },
-      { title: '대여 연장 결제', ok: '결제하기', cancel: '취소', width: '500px', focus: 'first', store },
-    )
+    await askForPayment({ period: $format.period(start, end), end: extendedTo(extension.memo) || end }, store)
   }
 
   const periodOf = (number: number) => state.periods.find((period) => period.number === number)

@@ -29,7 +29,6 @@ export interface OxygenPatientRow extends OxygenClaimForm {
   suspensionCategory: string
   /** The patient type in the client record. */
   recipientSubType: string
-  deviceReplaced: boolean
   /** Time of completion. */
   lastProcessedDate: string
   /** The original record, needed for tasks of the insurer's portal. */
@@ -57,7 +56,6 @@ export function patientRow(record: ListedOxygenClaim): OxygenPatientRow {
     suspensionReason: record.suspension_reason ?? '',
     suspensionCategory: record.suspension_category ?? '',
     recipientSubType: record.recipient_sub_type ?? '',
-    deviceReplaced: Boolean(record.device_replaced),
     lastProcessedDate: record.claim_completed_at ?? record.updated_at ?? '',
     record,
   })
