@@ -103,14 +103,12 @@ function undoCollection(scope: Scope, order: Row, collection: number, type: stri
   for (const line of lines.filter((line) => (line.collection ?? 0) === collection)) {
     records.change('order_lines', line.id, { quantity: -line.quantity, collection: null })
   }
+  // Completed inspections stay.
+  records.remove('retrieval_inspections', { order_id: order.num, collection, inspection_date: null })
   summarize(records, order.num)
   settle({ reason: '회수 취소', out: '재개' })
   addRentalHistory(scope, order, type, '')
 }
-
-/** Completed inspections stay. */
-const removeOpenInspections = ({ records }: Scope, order: Row, collection: number) =>
-  records.remove('retrieval_inspections', { order_id: order.num, collection, inspection_date: null })
 
 function undoWhole(scope: Scope, num: unknown): void {
   const { records } = scope
@@ -119,7 +117,6 @@ function undoWhole(scope: Scope, num: unknown): void {
   const open = { return_date: null, return_reason: null, return_manager: null }
   records.change('orders', order.num, { ...open, delivery_status: 2, rental_status: 0 })
   undoCollection(scope, order, 0, '회수취소')
-  removeOpenInspections(scope, order, 0)
 }
 
 function undoPartial(scope: Scope, num: unknown): void {
@@ -130,7 +127,6 @@ function undoPartial(scope: Scope, num: unknown): void {
   if (order.return_date) refuse(409, '주문서 전체 회수를 먼저 취소하세요.')
   undoCollection(scope, order, entry.num, '부분회수취소')
   records.remove('partial_collections', { num: entry.num })
-  removeOpenInspections(scope, order, entry.num)
 }
 
 /** Finds the order lines of the products in the form. Of two equal ones, the quantity decides. */

@@ -98,6 +98,7 @@ export function useClaimConditions(order: StoredOrderState) {
   async function read() {
     const { data } = await ask('GET /diabetesClaimData/:orderId', { orderId: order.id }, { silent: true })
     claims.value = data
+    reading.phase = 'ready'
     const isNew = !data.length
     const source = shownClaim() ?? enteredClaim(order.stored)
     if (!source) return { isNew, conflicts: [] }
@@ -121,7 +122,6 @@ export function useClaimConditions(order: StoredOrderState) {
     try {
       await read()
       neededBefore = needed()
-      reading.phase = 'ready'
     } catch (error) {
       console.error('당뇨 청구 정보 조회 중 오류:', (error as Error).message)
       reading.phase = 'failed'
@@ -129,12 +129,8 @@ export function useClaimConditions(order: StoredOrderState) {
   }
   void load()
 
-  const create = (record: DiabetesClaimRecord, isFirst: boolean) =>
-    ask(
-      'POST /diabetesClaimData',
-      { orderId: order.id, ...record, ...(!isFirst && { forceNew: true }) },
-      { silent: true },
-    )
+  const create = (record: DiabetesClaimRecord) =>
+    ask('POST /diabetesClaimData', { orderId: order.id, ...record }, { silent: true })
 
   async function createClaims(): Promise<void> {
     const { name, number, phone1 } = order.fields
@@ -143,8 +139,13 @@ export function useClaimConditions(order: StoredOrderState) {
       residentNumber: number.replaceAll('-', '') || null,
       phone: plainPhone(phone1) || null,
     }
+    const record = { ...patient, ...enteredFacts() }
     for (const [at, isForSensors] of needed().entries())
-      await create({ ...patient, ...enteredFacts(), ...recordOf(conditions(calc), isForSensors) }, at === 0)
+      await create({
+        ...record,
+        ...recordOf(conditions(calc), isForSensors),
+        ...(at > 0 && { forceNew: true }),
+      })
   }
 
   /** Changes the open claims of the shown prescription. Each keeps its own values in fields that were not edited. */
@@ -162,7 +163,7 @@ export function useClaimConditions(order: StoredOrderState) {
     }
     if (edited.includes('useCGM') && needed().length > 1 && !claims.value.some(isSensorClaim)) {
       const sibling = sentDiabetesClaim(siblingClaim(diabetesClaimOfRow(shownClaim()!)))
-      await create({ ...sibling, ...recordOf(now, true) }, false)
+      await create({ ...sibling, ...recordOf(now, true), forceNew: true })
     }
     if (!openClaims().length && edited.some((name) => name !== 'useCGM'))
       await $dialog.alert(
@@ -189,12 +190,7 @@ export function useClaimConditions(order: StoredOrderState) {
     const edited = editedFields()
     try {
       // Another window may have created the claims since.
-      const compare = async () => {
-        const found = await read()
-        reading.phase = 'ready'
-        return found
-      }
-      const isStored = await saveCompared(compare, async ({ isNew }, request) => {
+      const isStored = await saveCompared(read, async ({ isNew }, request) => {
         await (isNew ? createClaims() : changeClaims(edited, request))
         stored.value = conditions(calc)
       })
