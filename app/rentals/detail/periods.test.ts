@@ -73,6 +73,20 @@ test.each<[string, RentalHistoryEntry[], string[], { start: string; end: string 
     ],
     ['3 2024-01-31 2024-02-29  ', '2 2024-01-31 2024-03-01  ', '1 2024-01-01 2024-01-31  '],
   ],
+  [
+    'extensions of one moment are numbered as they were entered; the server lists the newest first',
+    [
+      entry('연장', '2024-01-25', {
+        num: 1002,
+        memo: '대여 종료일이 10일 연장되어 2024-02-20로 변경되었습니다.',
+      }),
+      entry('연장', '2024-01-25', {
+        num: 1001,
+        memo: '대여 종료일이 10일 연장되어 2024-02-10로 변경되었습니다.',
+      }),
+    ],
+    ['3 2024-02-10 2024-02-20  ', '2 2024-01-31 2024-02-10  ', '1 2024-01-01 2024-01-31  '],
+  ],
 ])('%s', (_, entries, expected, about) => expect(shown(entries, about)).toEqual(expected))
 
 test.each<[string, Partial<RentalHistoryEntry>, VirtualAccountRecord, string]>([
