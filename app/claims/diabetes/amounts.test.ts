@@ -109,14 +109,16 @@ test('quantities that a prescription covers', () => {
   const lines = [
     line(8, { name0: '당뇨용품', name1: '혈당시험지', type: '박스', pieces_per_box: 50 }),
     line(10, { name0: '당뇨용품', name1: '인슐린관련용품', name3: '펜니들' }),
+    line(1, { name0: '당뇨용품', name1: '펜니들', type: '박스', pieces_per_box: 100 }),
     line(1, { name0: '소모품', name3: '거즈' }),
     // The number of sensors depends on the days that one is worn, not on the tests.
     line(7, { name0: '당뇨용품', name1: '연속혈당측정용 전극', name3: 'FreeStyle Libre 2 센서' }),
   ]
   const allowed = allowedQuantities(lines, { days: 90, bloodTests: 4, injections: 0 })
-  expect(allowed).toHaveLength(2)
+  expect(allowed).toHaveLength(3)
   expect(allowed).toMatchObject([
     { allowableQty: 7, currentQty: 8, isBox: true, countMissing: false },
     { allowableQty: 0, countType: 'insulin', countMissing: true },
+    { countType: 'insulin', countMissing: true },
   ])
 })

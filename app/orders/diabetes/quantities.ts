@@ -25,7 +25,7 @@ function countTypeOf(item: Item): AllowedQuantity['countType'] {
   }
   const words = wordsOf(item)
   if (/혈당|검사지|시험지|스트립|채혈침/.test(words)) return 'blood'
-  return /주사침|주사바늘|주사기/.test(words) ? 'insulin' : null
+  return /주사침|주사바늘|주사기|펜니들/.test(words) ? 'insulin' : null
 }
 
 /** Boxes without a number of pieces can't be compared with a daily count. */
