@@ -94,7 +94,7 @@ test('quantities of a claim, and of the earlier ones for the same kind of suppli
     sensors: null,
     earlier: { count: 1, blood: 60, insulin: 30 },
   })
-  expect(claimSupport(sensors, { claims, products: '거즈, freestyle libre 2 센서' })).toMatchObject({
+  expect(claimSupport(sensors, { claims, products: '혈당시험지,프리스타일 리브레 2 센서' })).toMatchObject({
     blood: { total: 0 },
     sensors: { days: 14, count: 7, formula: '90일 ÷ 센서 14일' },
     earlier: { count: 0 },

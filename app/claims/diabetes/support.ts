@@ -10,7 +10,7 @@ import {
   type DiabetesType,
   type InsulinUsage,
 } from './amounts'
-import { matchSensorProduct, sensorDaysOf } from '@/core/order/sensor-products'
+import { sensorProductIn, sensorDaysOf } from '@/core/order/sensor-products'
 import { isSensorClaim } from './record'
 
 /** The insurer's table of daily amounts. Each row ends with an example from which its amount is calculated. */
@@ -125,7 +125,8 @@ export function claimSupport(
   const isOther = (other: DiabetesClaim) =>
     other.num !== claim.num && isSensorClaim(other) === isSensorClaim(claim)
   const others = claims.filter(isOther).map(totalsOf)
-  const wearing = sensorDaysOf(matchSensorProduct(products) ?? '')
+  const sensor = products.split(',').map(sensorProductIn).find(Boolean)
+  const wearing = sensorDaysOf(sensor ?? '')
   return {
     /** What the amount depends on. */
     terms: [
