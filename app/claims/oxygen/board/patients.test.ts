@@ -84,7 +84,7 @@ test('a patient is listed with the nearest claim, the latest, or the one with th
   const rows = [
     home(1, '2026-01-01', '2026-01-31', { home_count: '9차', tax_invoice: 'A' }),
     home(2, '', ''),
-    home(3, '2026-02-01', '2026-02-28', { home_count: '10차' }),
+    home(3, '2026-02-01', '2026-02-28', { home_count: '10차', number: '520314-1234567' }),
     home(4, '2026-05-01', '2026-05-31', { home_count: '1차' }),
     home(5, '2026-05-01', '2026-05-31', { order_id: 8 }),
     home(6, '2026-05-01', '2026-05-31', { name: '가온' }),

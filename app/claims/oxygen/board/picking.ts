@@ -1,4 +1,5 @@
 import { daysBetween } from '@/core/text/days'
+import { digitsOf } from '@/core/text/digits'
 import { groupBy } from '@/core/group-by'
 import { memoize } from '@/core/memoize'
 import { countOf, SIDES, sidesOf } from '../sides'
@@ -57,7 +58,7 @@ export const latestWith = (field: 'taxInvoice' | 'cashReceipt'): Picking => {
 }
 
 export const patientKey = memoize(
-  ({ name, residentNumber }: OxygenPatientRow): string => `${name}_${residentNumber}`,
+  ({ name, residentNumber }: OxygenPatientRow): string => `${name}_${digitsOf(residentNumber)}`,
 )
 export const patientOrderKey = memoize((row: OxygenPatientRow): string => `${patientKey(row)}_${row.orderId}`)
 
