@@ -9,7 +9,7 @@ function periodOf(claim: AnyClaim | undefined): [start: string, end: string] {
 }
 
 /**
- * Users enter a new prescription in the claim, but the boards use the period of the order. Only changes to the newest
+ * Users enter a new prescription in the claim, but lists of orders and rentals use the period of the order. Only changes to the newest
  * claim are copied. Both lists start with the newest claim.
  */
 export function copyPrescriptionPeriod(
