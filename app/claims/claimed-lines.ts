@@ -1,6 +1,6 @@
 import { searchText } from '@/core/text/text'
 import { amountOf } from '@bridge/imports/numbers'
-import type { AssistiveClaim, DiabetesClaim } from '@bridge/server'
+import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { isShortUse, OXYGEN_DEFAULT_RENT, oxygenRent } from '@/core/order/insured-share'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { isDiabetesSupply, isSensor } from '@/core/order/line-kinds'
@@ -23,18 +23,10 @@ export interface ClaimedLine {
 
 /** The fields of a stored claim that determine its lines. */
 export type ClaimScope = Partial<
-  Record<
-    | 'receipt_type'
-    | 'mobile_start_date'
-    | 'mobile_end_date'
-    | 'home_oxygen_number'
-    | 'mobile_oxygen_number'
-    | 'model_name',
-    string | null
-  >
-> &
-  Pick<Partial<DiabetesClaim>, 'continuous_glucose'> &
-  Pick<Partial<AssistiveClaim>, 'claim_amount'>
+  Pick<OxygenClaim, `mobile_${'start' | 'end'}_date` | `${Side}_oxygen_number`> &
+    Pick<DiabetesClaim, 'continuous_glucose'> &
+    Pick<AssistiveClaim, 'claim_amount' | 'model_name' | 'receipt_type'>
+>
 
 const sideOf = ({ item }: OrderLine): Side | undefined =>
   SIDES.find((side) => KIND_OF[side] === deviceKindOf(item))

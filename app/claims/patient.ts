@@ -31,32 +31,26 @@ function correctionsOf(claim: AnyClaim, before: Patient, now: Patient): Partial<
   )
 }
 
-const store = {
-  oxygen: (
-    num: number,
-    orderId: number,
-    claim: AnyClaim,
-    patient: Partial<Patient>,
-    request: EditRequest,
-  ) => {
+type Store = (
+  claim: AnyClaim,
+  orderId: number,
+  patient: Partial<Patient>,
+  request: EditRequest,
+) => Promise<unknown>
+const store: Record<ClaimKind, Store> = {
+  oxygen(claim, orderId, patient, request) {
     const sent = sentClaim({ ...claimOfRow(claim as OxygenClaim), ...patient })
-    return ask('PUT /oxygenClaimData/:num', { num, orderId, ...sent }, request)
+    return ask('PUT /oxygenClaimData/:num', { num: claim.num, orderId, ...sent }, request)
   },
-  diabetes: (
-    num: number,
-    orderId: number,
-    claim: AnyClaim,
-    patient: Partial<Patient>,
-    request: EditRequest,
-  ) => {
+  diabetes(claim, orderId, patient, request) {
     const sent = sentDiabetesClaim({ ...diabetesClaimOfRow(claim as DiabetesClaim), ...patient })
-    return ask('PUT /diabetesClaimData/:num', { num, orderId, ...sent }, request)
+    return ask('PUT /diabetesClaimData/:num', { num: claim.num, orderId, ...sent }, request)
   },
-  assistance: (num: number, _: number, claim: AnyClaim, patient: Partial<Patient>, request: EditRequest) => {
+  assistance(claim, _, patient, request) {
     const sent = sentAssistiveClaim({ ...assistiveClaimOfRow(claim as AssistiveClaim), ...patient })
-    return ask('PUT /assistanceClaimData/:num', { num, ...sent }, request)
+    return ask('PUT /assistanceClaimData/:num', { num: claim.num, ...sent }, request)
   },
-} satisfies Record<ClaimKind, unknown>
+}
 
 /** A claim that the insurer has accepted must not change, even if our server has not recorded that yet. */
 export const isBilled = (kind: ClaimKind, { num, status }: AnyClaim) =>
@@ -100,7 +94,7 @@ export async function correctClaims(
       })
       await saveCompared(
         read,
-        async ({ now }, request) => now && store[kind](seen.num, orderId, now.claim, now.patient, request),
+        async ({ now }, request) => now && store[kind](now.claim, orderId, now.patient, request),
       )
     }
   } catch (error) {

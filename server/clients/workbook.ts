@@ -120,14 +120,12 @@ function clientImport(records: Records) {
     const judgement = outcomeOf(fields)
     const { outcome, known } = judgement
     if (outcome === 'invalid') return judgement
-    const told: string[] = []
-    const changes = changesOf(fields, known, (text) => told.push(text))
+    const changes = changesOf(fields, known, tell)
     const isKept = known && !Object.keys(changes).length
     const fault = isKept ? '' : faultOf({ ...known, ...changes })
     if (fault) return { outcome: 'invalid', reason: fault }
     const first = known && rows.add(known.id, { rowIndex, fields })
     if (first?.others) return { outcome: 'invalid', reason: repeats(first) }
-    told.forEach(tell)
     if (isKept) return { outcome: 'skip', reason: '이미 같은 내용으로 등록되어 있습니다.', known }
     const client = known ? changeClient(records, known.id, changes)! : addClient(records, changes)
     if (!known) rows.add(client.id, { rowIndex, fields })
@@ -145,7 +143,7 @@ function preview({ records, input }: Call): Row {
       const judged: Judgement = fault
         ? { outcome: 'invalid', reason: fault }
         : store(row, (text) => told.push(text))
-      const reason = told.join(', ') || judged.reason
+      const reason = (judged.outcome !== 'invalid' && told.join(', ')) || judged.reason
       const { name, number, address, customer_type, sub_type } = fields
       const [phone1] = phonesOf(fields)
       return {

@@ -9,7 +9,7 @@ export type OrderEvents = Pick<ClaimValidationContext, 'returnedGoods' | 'suspen
 type ClaimedOrder = OrderEvents & Pick<ClaimValidationContext, 'order' | 'lines'>
 
 /** Undefined after a failure, unless the user has ended the wait. */
-async function readOrNone<Data>(read: Promise<Data>): Promise<Data | undefined> {
+export async function readOrNone<Data>(read: Promise<Data>): Promise<Data | undefined> {
   try {
     return await read
   } catch (error) {

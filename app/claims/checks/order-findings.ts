@@ -108,8 +108,8 @@ export function checkOrder(
   if (order?.is_canceled) report('취소된 주문서입니다', null, { blocksRun: true })
   if (kind === 'oxygen') checkSuspensions(claim as OxygenClaim, suspensions, report)
   if (!lines) return
-  const claims = [claim, ...claimHistory] as readonly ClaimScope[]
-  const own = claimedLines(kind, claim as ClaimScope, lines)
+  const claims = [claim, ...claimHistory]
+  const own = claimedLines(kind, claim, lines)
   if (kind === 'oxygen') checkDevices(claim as OxygenClaim, claims, lines, report)
   else if (!own.length) report('주문서에 이 청구의 품목이 없습니다')
   if (kind === 'diabetes') checkSupplies(claims, lines, report)

@@ -11,13 +11,7 @@ export const KIND_OF: Record<Side, DeviceKind> = { home: '가정용', mobile: '�
 export const LAST_COUNT: Record<Side, number> = { home: 12, mobile: 24 }
 
 export const sidesOf = (receiptType: string): Side[] =>
-  receiptType === '동시접수'
-    ? ['home', 'mobile']
-    : receiptType === '가정용'
-      ? ['home']
-      : receiptType === '휴대용'
-        ? ['mobile']
-        : []
+  SIDES.filter((side) => ['동시접수', KIND_OF[side]].includes(receiptType))
 
 export const receiptTypeOf = (sides: readonly Side[]): string =>
   sides.length === 2 ? '동시접수' : sides.length === 1 ? KIND_OF[sides[0]] : ''

@@ -56,7 +56,7 @@ const SENT: Record<SentState, ClaimGuide> = {
   },
 }
 
-const more = (count: number, unit = '건') => (count > 0 ? ` 외 ${count}${unit}` : '')
+const more = (count: number) => (count > 0 ? ` 외 ${count}건` : '')
 const plain = (text: string): GuideLine => ({ text, warn: false })
 
 /** The insurer has the order's claims, but goods or devices without a claim remain. */

@@ -1,5 +1,6 @@
 import { amountOf } from '@bridge/imports/numbers'
-import { $dialog, $format, ask } from '@/core'
+import { fetchClaims } from '@/claims'
+import { $dialog, $format } from '@/core'
 import { dayOf } from '@/core/text/days'
 import type { OxygenKind } from '@/core/order/insured-share'
 import { kindOf, type DocumentOwner } from './document'
@@ -11,15 +12,9 @@ import { isCancelled } from './relay'
 export type ClaimRow = Partial<Record<string, unknown>> & { num: number }
 
 export async function readClaims({ claimType, orderId }: DocumentOwner): Promise<ClaimRow[]> {
-  const options = { silent: true }
-  const read = {
-    oxygen: () => ask('GET /oxygenClaimData/:orderId', { orderId }, options),
-    diabetes: () => ask('GET /diabetesClaimData/:orderId', { orderId }, options),
-    assistance: () => ask('GET /assistanceClaimData/:orderId', { orderId }, options),
-  }
-  const { data, recipientCustomerType: patient_type } = await read[claimType]()
+  const { claims, eligibility: patient_type } = await fetchClaims(claimType, orderId)
   // The patient's share depends on the type. Claims without one use the client's.
-  return (data as unknown as ClaimRow[]).map((claim) =>
+  return (claims as unknown as ClaimRow[]).map((claim) =>
     claim.patient_type ? claim : { ...claim, patient_type },
   )
 }

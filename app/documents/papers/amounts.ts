@@ -22,9 +22,7 @@ export function numberToKorean(amount: number): string {
 export function numberOfCell(text: string): number {
   const whole = decimalOf(text)
   if (whole !== null) return whole
-  const [number, ...others] = text.match(
-    /(?<!\S)[-−△▲]?\d[\d.,]*\s*[십백천만억조]?|\d[\d.,]*\s*[십백천만억조]?|\?/g,
-  ) ?? ['0']
+  const [number, ...others] = text.match(/((?<!\S)[-−△▲])?\d[\d.,]*\s*[십백천만억조]?|\?/g) ?? ['0']
   return others.length ? NaN : (decimalOf(number.replace(/[.,]$/, '')) ?? NaN)
 }
 

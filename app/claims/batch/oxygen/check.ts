@@ -58,9 +58,8 @@ function checkClaim(row: OxygenPatientRow, files: readonly RunFile[]): Automatio
   const sides = sidesOf(row.receiptType)
   const start = row.startDate || row.orderOxygenStart
   const end = row.endDate || row.orderOxygenEnd
-  const isFirst = { home: countOf(row.homeCount) === 1, mobile: countOf(row.mobileCount) === 1 }
   const isRenewal = { home: row.renewalHome, mobile: row.renewalMobile }
-  const isNew = sides.some((side) => isFirst[side] || isRenewal[side])
+  const isNew = sides.some((side) => countOf(row[`${side}Count`]) === 1 || isRenewal[side])
   return [
     error(row.receiptType, '접수구분', '접수구분(가정용/휴대용/동시접수)이 없습니다'),
     error(row.oxygenDate, '처방일', '처방전 발행일이 없습니다'),

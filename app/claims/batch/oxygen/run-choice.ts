@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
-import { $dialog, $toast, createLimiter, isCanceled, openScreen } from '@/core'
+import { $dialog, $toast, createLimiter, openScreen } from '@/core'
 import { readOrderDocuments } from '@/core/order/order-documents'
-import { readClaimedOrders } from '../../checks/claimed-orders'
+import { readClaimedOrders, readOrNone } from '../../checks/claimed-orders'
 import type { ClaimValidationContext } from '../../checks/consistency'
 import { oxygenPatients, type OxygenPatientRow } from '../../oxygen/board/patients'
 import { readOrderClaims } from '../../oxygen/order-claims'
@@ -48,13 +48,8 @@ async function readEach<Found>(
   const inTurn = createLimiter(12)
   const found = new Map<number, Found>()
   const add = async (row: OxygenPatientRow) => {
-    try {
-      found.set(row.id, await inTurn(() => read(row)))
-    } catch (error) {
-      // The user has ended the wait.
-      if (isCanceled(error)) throw error
-      console.error('주문 조회 실패:', (error as Error).message)
-    }
+    const data = await readOrNone(inTurn(() => read(row)))
+    if (data) found.set(row.id, data)
   }
   await Promise.all(rows.map(add))
   return found

@@ -1,5 +1,5 @@
 import type { InsurerBranch } from '@bridge/server'
-import { storedStage, type ClaimKind } from '@/claims'
+import { readClaims, storedStage, type AnyClaim, type ClaimKind } from '@/claims'
 import { ask, emitPageEvent, resumableJob } from '@/core'
 import { prepareFaxFile, type Paper } from '../fax-files'
 import { sendFax } from '../relay'
@@ -65,15 +65,7 @@ const EARLIER_STAGES = ['청구정보저장', '환자등록']
 const silent = { silent: true }
 
 type StagedKind = Exclude<ClaimKind, 'assistance'>
-async function readClaims(kind: StagedKind, orderId: number): Promise<StoredClaim[]> {
-  const path = kind === 'oxygen' ? 'GET /oxygenClaimData/:orderId' : 'GET /diabetesClaimData/:orderId'
-  return (await ask(path, { orderId }, silent)).data
-}
-const isEarly = ({ status }: StoredClaim) => EARLIER_STAGES.includes(storedStage(status))
-interface StoredClaim {
-  num: number
-  status?: string | null
-}
+const isEarly = ({ status }: AnyClaim) => EARLIER_STAGES.includes(storedStage(status))
 
 interface Registered {
   kind: StagedKind

@@ -6,6 +6,7 @@ import {
   findMissingClaimFields,
   isSensorClaim,
   LOOK_FIRST,
+  readClaims,
   type AnyClaim,
   type ClaimEnd,
   type ClaimRunStep,
@@ -35,7 +36,6 @@ import {
 } from './claim-questions'
 import { claimAt, claimsByUrgency, isOpen, MAYBE_SENT } from './claims-by-urgency'
 import { describeClaim } from './describe-claim'
-import { readClaims } from './read-claims'
 import { cycleOf, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 

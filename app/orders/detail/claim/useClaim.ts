@@ -7,9 +7,11 @@ import {
   claimRun,
   claimSteps,
   countOf,
+  fetchClaims,
   findMissingClaimFields,
   flowOf,
   nextStage,
+  readClaims,
   readOrderEvents,
   retryRecording,
   returnedOn,
@@ -32,7 +34,6 @@ import { useCollection } from '../delivery/useCollection'
 import type { StoredOrderState } from '../record/stored-order'
 import { chooseClaim } from './choose-claim'
 import { claimsByUrgency, isOpen, MAYBE_SENT } from './claims-by-urgency'
-import { fetchClaims, readClaims } from './read-claims'
 import type { Documents } from './useDocuments'
 
 const rowOf = (claim: AnyClaim | undefined) => (claim ?? {}) as Record<string, string | null | undefined>

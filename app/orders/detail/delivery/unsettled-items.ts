@@ -1,9 +1,8 @@
-import { sentStateOf, type AnyClaim, type ClaimKind } from '@/claims'
+import { readClaims, sentStateOf, type AnyClaim, type ClaimKind } from '@/claims'
 import { $format, ask } from '@/core'
 import { isPaid } from '@/payments'
 import { isClaimKind } from '../../shared/order-kind'
 import { isOpen } from '../claim/claims-by-urgency'
-import { readClaims } from '../claim/read-claims'
 import type { StoredOrderState } from '../record/stored-order'
 
 const silent = { silent: true }

@@ -1,11 +1,10 @@
 import { shallowReactive } from 'vue'
-import { unclaimedLines } from '@/claims'
+import { readClaims, unclaimedLines } from '@/claims'
 import { $dialog, $toast, openScreen, showFailure } from '@/core'
 import type { OrderLine } from '@/core/order/line'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { isClaimKind } from '../../shared/order-kind'
 import { toSentLines } from '../../shared/sent-lines'
-import { readClaims } from '../claim/read-claims'
 import type { StoredOrderState } from './stored-order'
 
 /** Props for screens that make documents of the order. The finished PDF is stored with the order. */

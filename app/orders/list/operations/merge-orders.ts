@@ -10,12 +10,11 @@ import MergeTargets from './MergeTargets.vue'
 const readDocuments = (groups: MergeGroup[]): Promise<MergeGroup[]> =>
   Promise.all(
     groups.map(async ({ name, orders }) => {
-      const documents = await Promise.all(
-        orders.map(({ order }) => storedDocuments({ orderId: order.num, claimType: 'oxygen' })),
-      )
-      const hasDocuments = (at: number) =>
-        Object.values(documents[at]).some(({ key, number }) => key || number)
-      return { name, orders: orders.map((one, at) => ({ ...one, hasDocuments: hasDocuments(at) })) }
+      const withDocuments = orders.map(async (one) => {
+        const documents = await storedDocuments({ orderId: one.order.num, claimType: 'oxygen' })
+        return { ...one, hasDocuments: Object.values(documents).some(({ key, number }) => key || number) }
+      })
+      return { name, orders: await Promise.all(withDocuments) }
     }),
   )
 

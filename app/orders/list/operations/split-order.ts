@@ -60,9 +60,7 @@ export async function splitOrder(list: OrderList): Promise<void> {
     )
     const candidates = inspected.filter(({ hasPortableClaim }) => hasPortableClaim)
     // An order without claims would propose the first cycle again.
-    const omitted = inspected
-      .filter((one) => !candidates.includes(one))
-      .map(({ order }) => customerName(order))
+    const omitted = inspected.flatMap((one) => (one.hasPortableClaim ? [] : customerName(one.order)))
     const omission = omitted.length
       ? `휴대용과 함께 옮길 청구가 없어 ${omitted.length}건을 제외했습니다: ${omitted.join(', ')}\n다음 회차 청구를 만든 뒤 분리해주세요.`
       : ''

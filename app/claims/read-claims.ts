@@ -1,5 +1,5 @@
-import type { AnyClaim, ClaimKind } from '@/claims'
 import { ask } from '@/core'
+import type { AnyClaim, ClaimKind } from './kinds'
 
 const silent = { silent: true }
 const reads = {
