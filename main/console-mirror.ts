@@ -6,12 +6,12 @@ import { isNoise, withoutSecrets } from './log'
 let sending = false
 
 /** Writes a line to the console of the page's developer tools. */
-export function sendLogLine(level: ConsoleLogEntry['level'], message: string, data: unknown = null) {
+export function sendLogLine(level: ConsoleLogEntry['level'], message: string) {
   // Sending may itself log a line, which must not be sent again.
   if (sending) return
   sending = true
   try {
-    send('console-log', { level, message, data, timestamp: new Date().toISOString() })
+    send('console-log', { level, message, data: null, timestamp: new Date().toISOString() })
   } catch {
     // The line is on the host's own console.
   } finally {

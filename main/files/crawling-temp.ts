@@ -35,12 +35,12 @@ export async function cleanupCrawlingTemp(claimId: unknown) {
   }
 }
 
-/** Removes attachments left by earlier runs. */
-export async function sweepCrawlingTemp(hours = 24) {
+/** Removes attachments of earlier runs that are older than a day. */
+export async function sweepCrawlingTemp() {
   try {
     const root = crawlingTempRoot()
     if (!existsSync(root)) return
-    const oldest = Date.now() - hours * 3_600_000
+    const oldest = Date.now() - 24 * 3_600_000
     let count = 0
     for (const name of await readdir(root)) {
       try {

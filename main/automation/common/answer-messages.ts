@@ -49,7 +49,7 @@ export async function answerMessage(
   log: FlowLog,
   { appear = TIMEOUTS.POPUP, quiet = IDLE_MS, decline }: MessageOptions = {},
 ): Promise<boolean> {
-  const popup = await findPopup(page, MESSAGES, { appear, quiet, settle: 300, clickTimeout: 3000 })
+  const popup = await findPopup(page, MESSAGES, { appear, quiet })
   if (popup) await answer(popup, 'enter', log, decline)
   return popup !== null
 }
@@ -61,12 +61,7 @@ export async function answerMessage(
 export async function answerUntilConfirmed(page: Page, log: FlowLog, asked: 'save' | 'send') {
   let text = ''
   for (let count = 0; count < MAX_MESSAGES; count++) {
-    const popup = await findPopup(page, MESSAGES, {
-      appear: RESPONSE_TIMEOUT_MS,
-      quiet: SILENCE_MS,
-      settle: 300,
-      clickTimeout: 3000,
-    })
+    const popup = await findPopup(page, MESSAGES, { appear: RESPONSE_TIMEOUT_MS, quiet: SILENCE_MS })
     if (!popup) break
     text = popup.text
     if ((await answer(popup, asked, log)) === 'confirmed') return { confirmed: true, text }

@@ -8,6 +8,7 @@ import { TIMEOUTS } from './until'
 const first = (scope: Scope, selector: string): Locator => scope.locator(selector).first()
 const pageOf = (scope: Scope): Page => ('page' in scope ? scope.page() : scope)
 const asText = (value: unknown) => String(value ?? '')
+const WAIT = { timeout: TIMEOUTS.ELEMENT }
 
 /**
  * Runs in the page. The centre of an element in window coordinates, or null if its page is loading or something covers
@@ -64,8 +65,8 @@ export async function press(
 export const click = (scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT) =>
   press(first(scope, selector), { timeout })
 
-export const fill = (scope: Scope, selector: string, value: unknown, timeout = TIMEOUTS.ELEMENT) =>
-  first(scope, selector).fill(asText(value), { timeout })
+export const fill = (scope: Scope, selector: string, value: unknown) =>
+  first(scope, selector).fill(asText(value), WAIT)
 
 /** Throws if the portal is idle and the screen has no such field. */
 export async function assertExists(scope: Scope, selector: string) {
@@ -74,19 +75,14 @@ export async function assertExists(scope: Scope, selector: string) {
 }
 
 /** Leaving the field makes the portal check it. */
-export async function fillAndLeave(
-  scope: Scope,
-  selector: string,
-  value: unknown,
-  timeout = TIMEOUTS.ELEMENT,
-) {
-  await fill(scope, selector, value, timeout)
-  await first(scope, selector).press('Tab', { timeout })
+export async function fillAndLeave(scope: Scope, selector: string, value: unknown) {
+  await fill(scope, selector, value)
+  await first(scope, selector).press('Tab', WAIT)
 }
 
 /** Fills a field unless it already shows the value, ignoring separators. True if it was filled. */
 export async function fillIfChanged(scope: Scope, selector: string, value: unknown): Promise<boolean> {
-  const shown = await first(scope, selector).inputValue({ timeout: TIMEOUTS.ELEMENT })
+  const shown = await first(scope, selector).inputValue(WAIT)
   if (shown.replace(/[.\-/]/g, '').trim() === asText(value)) return false
   await fill(scope, selector, value)
   return true
@@ -102,12 +98,7 @@ export function pickOptionIndex(texts: string[], wanted: string): number {
 }
 
 /** Chooses an option by its text, in a native list or in the portal's own combo box. */
-export async function selectByText(
-  scope: Scope,
-  selector: string,
-  wanted: string,
-  timeout = TIMEOUTS.ELEMENT,
-) {
+export async function selectByText(scope: Scope, selector: string, wanted: string) {
   const control = first(scope, selector)
   await waitUntilSettled(pageOf(scope))
   const pick = (texts: string[]) => {
@@ -123,10 +114,10 @@ export async function selectByText(
       options: [...element.querySelectorAll('option')].map((option) => option.textContent ?? ''),
     }),
     undefined,
-    { timeout },
+    WAIT,
   )
   if (options.length) {
-    await control.selectOption({ index: pick(options) }, { timeout })
+    await control.selectOption({ index: pick(options) }, WAIT)
     return
   }
   const items = scope.locator(`[id^="${id}_itemTable_"]`)
@@ -138,35 +129,31 @@ export async function selectByText(
         () => true,
         () => false,
       )
-  await press(control, { timeout })
+  await press(control)
   if (!(await opened())) {
-    await click(scope, `#${id}_button`, timeout)
+    await click(scope, `#${id}_button`)
     await opened()
   }
-  await press(items.nth(pick(await items.allTextContents())), { timeout })
+  await press(items.nth(pick(await items.allTextContents())))
 }
 
-export async function checkRadio(scope: Scope, selector: string, timeout = TIMEOUTS.ELEMENT) {
+export async function checkRadio(scope: Scope, selector: string) {
   const radio = first(scope, selector)
-  if (!(await radio.isChecked({ timeout }))) await radio.check({ timeout })
+  if (!(await radio.isChecked(WAIT))) await radio.check(WAIT)
 }
 
 /** Ticks a box, by script if an image covers it. True if it is ticked afterwards. */
-export async function ensureChecked(
-  scope: Scope,
-  selector: string,
-  timeout = TIMEOUTS.ELEMENT,
-): Promise<boolean> {
+export async function ensureChecked(scope: Scope, selector: string): Promise<boolean> {
   const box = first(scope, selector)
-  if (await box.isChecked({ timeout })) return true
+  if (await box.isChecked(WAIT)) return true
   await box.check({ timeout: TIMEOUTS.LONG }).catch(() => {})
-  if (await box.isChecked({ timeout })) return true
+  if (await box.isChecked(WAIT)) return true
   await box.evaluate((element: HTMLInputElement) => {
     element.checked = true
     element.dispatchEvent(new Event('change', { bubbles: true }))
     element.dispatchEvent(new Event('click', { bubbles: true }))
   })
-  return box.isChecked({ timeout })
+  return box.isChecked(WAIT)
 }
 
 /** Clicks like a user, else by script. False if both fail. A forced click would hit whatever covers the element. */

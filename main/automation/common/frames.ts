@@ -7,10 +7,10 @@ export type Scope = Page | Frame
 /** The element whose frame holds the portal's work screen. */
 const MAIN_FRAME = '#windowContainer_subWindow1_iframe'
 
-export async function mainFrame(page: Page, selector = MAIN_FRAME): Promise<Frame> {
+export async function mainFrame(page: Page): Promise<Frame> {
   const known = workFrames.get(page)
   if (known && !known.isDetached()) return known
-  const element = await page.locator(selector).elementHandle({ timeout: TIMEOUTS.ELEMENT })
+  const element = await page.locator(MAIN_FRAME).elementHandle({ timeout: TIMEOUTS.ELEMENT })
   const frame = await element?.contentFrame()
   if (!frame) throw new Error('작업 화면을 찾을 수 없습니다')
   workFrames.set(page, frame)
@@ -24,15 +24,11 @@ export function assertOpen(page: Page) {
   if (page.isClosed()) throw new Error('Target page has been closed')
 }
 
-function findFrame(page: Page, matches: (frame: Frame) => boolean, timeout: number): Promise<Frame | null> {
-  return until(async () => {
+export const frameByName = (page: Page, name: string): Promise<Frame | null> =>
+  until(async () => {
     assertOpen(page)
-    return page.frames().find(matches)
-  }, timeout)
-}
-
-export const frameByName = (page: Page, name: string, timeout = TIMEOUTS.POPUP) =>
-  findFrame(page, (frame) => frame.name() === name, timeout)
+    return page.frames().find((frame) => frame.name() === name)
+  }, TIMEOUTS.POPUP)
 
 export interface VisibleElement {
   frame: Frame

@@ -7,13 +7,11 @@ import { TIMEOUTS, until, within } from './until'
 interface PopupOptions {
   /** Maximum time to wait for the button. */
   appear?: number
-  /** Maximum time to wait for the message's text. */
-  settle?: number
-  clickTimeout?: number
   /** After this idle time no pop-up is expected. 0 waits the full `appear` time. */
   quiet?: number
 }
-const DEFAULTS = { appear: TIMEOUTS.POPUP, settle: 300, clickTimeout: 3000, quiet: 1500 }
+/** Maximum time to wait for the message's text. */
+const SETTLE_MS = 400
 
 export interface Popup {
   selector: string
@@ -65,16 +63,16 @@ async function currentMessage(page: Page, selectors: string[]): Promise<Message 
 export async function findPopup(
   page: Page,
   selectors: string | string[],
-  { appear, settle, clickTimeout, quiet }: Required<PopupOptions>,
+  { appear = TIMEOUTS.POPUP, quiet = 1500 }: PopupOptions,
 ): Promise<Popup | null> {
   const wanted = [selectors].flat()
   const look = () => currentMessage(page, wanted)
   let message = await waitForOptional(page, look, { limit: appear, quiet })
   if (!message) return null
   // The button may appear before the text.
-  if (!message.text) message = (await until(async () => (await look())?.text && look(), settle)) || message
+  if (!message.text) message = (await until(async () => (await look())?.text && look(), SETTLE_MS)) || message
   const { frame, selector, text } = message
-  const press = (button: string) => () => pressMessageButton(page, frame, button, clickTimeout)
+  const press = (button: string) => () => pressMessageButton(page, frame, button)
   return { selector, text, click: press(selector), decline: press('#btn_No') }
 }
 
@@ -82,12 +80,7 @@ export async function findPopup(
  * Presses the button by script, because the message's frame has only just opened. If the portal does not react at all,
  * it clicks the button once more like a user.
  */
-async function pressMessageButton(
-  page: Page,
-  frame: Frame,
-  selector: string,
-  timeout: number,
-): Promise<boolean> {
+async function pressMessageButton(page: Page, frame: Frame, selector: string): Promise<boolean> {
   const before = activityOf(page).requestCount
   const pressed = await within(
     frame.evaluate((css) => {
@@ -97,35 +90,30 @@ async function pressMessageButton(
       seen?.click()
       return seen !== undefined
     }, selector),
-    timeout,
+    TIMEOUTS.LONG,
     true,
   )
   const isGone = async () => frame.isDetached() || !(await isShown(frame, selector))
   if (pressed && (await waitForOptional(page, isGone, { quiet: 1000 }))) return true
   // A second press would repeat the request.
   if ((pressed && activityOf(page).requestCount > before) || (await isGone())) return true
-  return clickWithFallback(frame.locator(selector).filter({ visible: true }).first(), timeout)
+  return clickWithFallback(frame.locator(selector).filter({ visible: true }).first())
 }
 
 /** Clicks the button of a message. Null if no message came or the click failed. */
 export async function clickPopupButton(page: Page, selectors: string | string[], options: PopupOptions = {}) {
-  const popup = await findPopup(page, selectors, { ...DEFAULTS, ...options })
+  const popup = await findPopup(page, selectors, options)
   return popup && (await popup.click()) ? popup : null
 }
 
 /** The button "확인" of the portal's messages, in both its forms. */
 export const ALERT_BUTTONS = ['#btn_Confirm', '#wq_uuid_14']
 
-/** Closes up to `max` messages and returns their number. */
-export async function dismissAlertPopups(
-  page: Page,
-  selectors: string | string[] = ALERT_BUTTONS,
-  { max = 5, appear = 4000, quiet = IDLE_MS }: { max?: number; appear?: number; quiet?: number } = {},
-): Promise<number> {
+/** Closes up to five messages and returns their number. */
+export async function dismissAlertPopups(page: Page): Promise<number> {
   let count = 0
-  while (count < max) {
-    const options = { appear: count ? 800 : appear, settle: 400, quiet }
-    if (!(await clickPopupButton(page, selectors, options))) break
+  while (count < 5) {
+    if (!(await clickPopupButton(page, ALERT_BUTTONS, { appear: count ? 800 : 4000, quiet: IDLE_MS }))) break
     count++
     await waitForIdle(page, 1000)
   }
@@ -136,8 +124,8 @@ export async function dismissAlertPopups(
 export const readAlertText = async (page: Page) => (await currentMessage(page, ['#btn_Confirm']))?.text ?? ''
 
 /** Waits for a pop-up that the portal may open. `urlPart` is a part of its URL. */
-export const waitForPopup = (page: Page, urlPart: string, limit = TIMEOUTS.PAGE): Promise<Frame | null> =>
-  waitForOptional(page, async () => findOpenPopup(page, urlPart), { limit })
+export const waitForPopup = (page: Page, urlPart: string): Promise<Frame | null> =>
+  waitForOptional(page, async () => findOpenPopup(page, urlPart), { limit: TIMEOUTS.PAGE })
 
 const hidden = new WeakSet<Frame>()
 export const findOpenPopup = (page: Page, urlPart: string) =>
