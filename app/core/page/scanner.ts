@@ -46,11 +46,9 @@ function topWindow(): Layer | undefined {
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 type Field = TextField | HTMLSelectElement
-const NO_TEXT = ['button', 'checkbox', 'radio', 'submit', 'reset', 'file', 'range', 'color']
 const isField = (target: Element): target is Field =>
-  target.matches('select, textarea, [contenteditable][inputmode]') ||
-  (target.matches('input') && !NO_TEXT.includes((target as Field).type))
-const isEditable = (target: Element) => isField(target) || (target as HTMLElement).isContentEditable
+  target.matches('select, :is(input, textarea, [inputmode]):read-write')
+const isEditable = (target: Element) => target.matches('select, :read-write')
 /** Numbers on a sheet are editable elements. */
 const textOf = (field: Field) => field.value ?? field.textContent
 /** Numbers and dates are no texts. */

@@ -16,6 +16,7 @@ type MayBeEmpty<Answer> = unknown extends Answer
 type Stored<Answer> = Found<Answer> | (MayBeEmpty<Answer> extends true ? Key : never)
 
 type WriteName = Exclude<PathName, `GET ${string}`>
+type Rule = 'read' | 'idempotent' | 'delete' | 'manual' | 'numbered'
 
 /**
  * What to do when the response to a request is lost:
@@ -32,11 +33,7 @@ type WriteName = Exclude<PathName, `GET ${string}`>
  * - `{ isApplied }`, for a change of a state or of a record that colleagues edit, too: whether the change is stored.
  */
 type RetryPolicy<On extends WriteName> =
-  | 'read'
-  | 'idempotent'
-  | 'delete'
-  | 'manual'
-  | 'numbered'
+  | Rule
   | ((sent: Input<On>) => Promise<Stored<Reply<On>>[]>)
   | { findEqual(sent: Input<On>): Promise<Key[]> }
   | (MayBeEmpty<Reply<On>> extends true ? { isApplied(sent: Input<On>): Promise<boolean> } : never)
@@ -45,11 +42,7 @@ export type RetryPolicies = { readonly [On in WriteName]?: RetryPolicy<On> }
 
 /** The retry policy of any path, without its types. */
 export type AnyRetryPolicy =
-  | 'read'
-  | 'idempotent'
-  | 'delete'
-  | 'manual'
-  | 'numbered'
+  | Rule
   | ((sent: never) => Promise<(Found<unknown> | Key)[]>)
   | { findEqual(sent: never): Promise<Key[]> }
   | { isApplied(sent: never): Promise<boolean> }
