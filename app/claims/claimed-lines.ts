@@ -28,6 +28,9 @@ export type ClaimScope = Partial<
     Pick<AssistiveClaim, 'claim_amount' | 'model_name' | 'receipt_type'>
 >
 
+export const barcodeOf = ({ units, item }: OrderLine): string =>
+  units.map(({ barcode }) => barcode.trim()).find(Boolean) ?? item.barcode
+
 const sideOf = ({ item }: OrderLine): Side | undefined =>
   SIDES.find((side) => KIND_OF[side] === deviceKindOf(item))
 

@@ -3,7 +3,7 @@ import type { DiabetesClaim, OxygenClaim, Suspension } from '@bridge/server'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { describeReturned } from '@/core/order/returned-goods'
 import { $format } from '@/core/text/format'
-import { claimedLines, unclaimedLines, type ClaimScope } from '../claimed-lines'
+import { barcodeOf, claimedLines, unclaimedLines, type ClaimScope } from '../claimed-lines'
 import { isSensorClaim, suppliesOf } from '../diabetes/record'
 import type { AnyClaim, ClaimKind } from '../kinds'
 import { KIND_OF, SIDES, sidesOf, type Side } from '../oxygen/sides'
@@ -67,7 +67,7 @@ function checkDevices(
   const unclaimed = unclaimedLines('oxygen', claims, lines)
   for (const { line, side } of devices) {
     if (!line || !unclaimed.includes(line)) continue
-    const number = line.units.map(({ barcode }) => barcode.trim()).find(Boolean) ?? line.item.name
+    const number = barcodeOf(line) || line.item.name
     report(`${side ? `${KIND_OF[side]} ` : ''}산소발생기(${number})를 청구하는 이력이 없습니다`, null, {
       isUnclaimed: true,
     })

@@ -4,6 +4,7 @@ import { isCollected } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
 import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { dayOf } from '@/core/text/days'
+import { barcodeOf } from '../claimed-lines'
 import { historyOf, type HistoryEntry } from './history'
 import { claimMonthOf, type OrderFacts } from './next-claim'
 import type { OxygenClaimForm } from './record'
@@ -42,10 +43,7 @@ export async function readOrder(orderId: number) {
   const devicesOf = (side: Side) =>
     held
       .filter(({ item }) => deviceKindOf(item) === KIND_OF[side])
-      .map(({ units, item }) => ({
-        number: units.find(({ barcode }) => barcode)?.barcode || item.barcode,
-        name: item.name,
-      }))
+      .map((line) => ({ number: barcodeOf(line), name: line.item.name }))
   return { ...claims, order, devices: { home: devicesOf('home'), mobile: devicesOf('mobile') } }
 }
 

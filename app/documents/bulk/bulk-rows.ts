@@ -1,5 +1,5 @@
 import { amountOf } from '@bridge/imports/numbers'
-import { claimedLines, KIND_OF, sidesOf } from '@/claims'
+import { barcodeOf, claimedLines, KIND_OF, receiptTypeOf as typeOf, SIDES, sidesOf } from '@/claims'
 import { $format } from '@/core'
 import { isCollected } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
@@ -14,7 +14,6 @@ import {
 } from '@/core/order/insured-share'
 import {
   applyTaxType,
-  barcodeOf,
   createLine,
   enterSum,
   invoicedPrice,
@@ -86,8 +85,7 @@ function receiptTypeOf(claim: BulkIssuanceRow): string {
       claim[`${kind}OxygenNumber`],
       claim[`${kind}Count`],
     ].some(Boolean)
-  const kinds = (['home', 'mobile'] as const).filter(isUsed)
-  return kinds.length === 2 ? '동시접수' : kinds[0] ? KIND_OF[kinds[0]] : ''
+  return typeOf(SIDES.filter(isUsed))
 }
 
 const endOf = (claim: BulkIssuanceRow, kind: OxygenKind) => dayOf(claim[`${kind}EndDate`])
@@ -145,11 +143,8 @@ export function numbersOf({ claim, kind }: BulkRow, device: OxygenKind): string[
 
 function tariffOf(claim: BulkIssuanceRow, device: OxygenKind, kind: BulkKind): number {
   const isShort = device === 'mobile' && isShortUse(dayOf(claim.mobileStartDate), dayOf(claim.mobileEndDate))
-  return kind === 'taxInvoice'
-    ? invoiceTariff(device, claim.customerType, isShort)
-    : paysNoShare(claim.customerType)
-      ? 0
-      : receiptTariff(device, isShort)
+  if (kind === 'taxInvoice') return invoiceTariff(device, claim.customerType, isShort)
+  return paysNoShare(claim.customerType) ? 0 : receiptTariff(device, isShort)
 }
 
 /** Rents from the order whose amounts differ from the tariff, unless the user has entered others. */
@@ -235,7 +230,7 @@ export const amountsOf = ({ lines }: BulkRow): Amounts => sumOf(lines)
 /** Splits a row for two devices in two, which share its line objects. */
 export function splitRow(row: BulkRow): BulkRow[] {
   if (row.receiptType !== '동시접수') return [row]
-  return (['home', 'mobile'] as const).map((part) => ({
+  return SIDES.map((part) => ({
     ...row,
     key: `${row.key}-${part}`,
     part,

@@ -1,7 +1,6 @@
 import { percentOf } from '@/core'
-import { diabetesTotalsOf, KIND_OF, sidesOf, type ClaimedLine } from '@/claims'
+import { barcodeOf, diabetesTotalsOf, KIND_OF, sidesOf, type ClaimedLine } from '@/claims'
 import { isShortUse, oxygenRent, paysNoShare, type OxygenKind } from '@/core/order/insured-share'
-import type { OrderLine } from '@/core/order/line'
 import { distribute, enterAmount, splitTax, sumOf, type Amounts } from '../issuing'
 import type { ClaimFacts } from './claim-facts'
 
@@ -40,9 +39,6 @@ export function patientShareOf(
   if (paysNoShare(patientType)) return 0
   return percentOf(price * quantity, claimType === 'assistance' ? 100 : isForSensors ? 30 : 10)
 }
-
-export const barcodeOf = (line: OrderLine): string =>
-  line.units.find(({ barcode }) => barcode.trim())?.barcode.trim() || line.item.barcode
 
 function itemNameOf({ line, side }: ClaimedLine, { claimType, use }: ClaimFacts): string {
   if (claimType !== 'oxygen') return line?.item.name ?? ''
