@@ -54,16 +54,13 @@ async function choose(): Promise<readonly DiabetesRow[] | null> {
     await claimLog.load('diabetes')
     const patients = diabetesOrders.rows
       .filter(({ waiting }) => waiting.length)
-      .map((row) => ({ ...row, stage: diabetesStageOf(row.waiting[0]) }))
+      .map((row) => ({ ...row, claim: row.waiting[0], stage: diabetesStageOf(row.waiting[0]) }))
     if (!patients.length) {
       await alertNoPatients('위임내역등록·청구등록 단계의 건이 없습니다.')
       return null
     }
-    const sent = new Map(
-      [...(await findEarlierAttempts(patients.map((row) => claimOf(withClaim(row, row.waiting[0])))))].map(
-        ([{ orderId }, { state }]) => [orderId, state === 'accepted'],
-      ),
-    )
+    const attempts = await findEarlierAttempts(patients.map(claimOf))
+    const sent = new Map([...attempts].map(([{ orderId }, { state }]) => [orderId, state === 'accepted']))
     const initialSelection = earlier ?? patients.map(({ id }) => id).filter((id) => !sent.has(id))
     const ids = await openScreen('diabetes-run-patients', { patients, initialSelection, sent })
     if (!ids?.length) return null
