@@ -42,7 +42,6 @@ export interface PromptOptions {
   placeholder?: string
   min?: number | string
   max?: number | string
-  maxLength?: number
   options?: { value: string; label: string }[]
   /** Returns an error, which keeps the dialog open; nothing or '' if the value is valid. */
   check?: (value: string) => string | null | undefined | Promise<string | null | undefined>

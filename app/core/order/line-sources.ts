@@ -1,6 +1,5 @@
 import type { CatalogItem, InsuredItem, ScannedItem, StoredLine } from '@bridge/server'
 import { commaList, entriesOf } from './comma-list'
-import type { ItemNames } from './oxygen-items'
 import { isCatalogSite } from './line-kinds'
 import { emptyUnit, firstUnit, MAX_QUANTITY, setQuantity, unitCount, type Item, type OrderLine } from './line'
 import { EITHER_TRADE, numberOf, OWN_STOCK_MIN_ID, textOf, wholeNumber, type Trade } from './order-record'
@@ -41,9 +40,6 @@ const namesOf = ({ name, name0, name1, name2, name3, name4 }: Sent) => ({
 
 /** If `name0` is missing, `name` contains the category. */
 const withCategory = (sent: Sent): Sent => ({ ...sent, name0: sent.name0 || sent.name })
-
-/** The names of a stored line's item. */
-export const namesOfStored = (line: StoredLine): ItemNames => namesOf(withCategory(line))
 
 /** Reads the fields that have the same name in all sources. `own`: the others. */
 const itemOf = (sent: Sent, own: Pick<Item, 'from' | 'num'> & Partial<Item>): Item => ({

@@ -2,7 +2,7 @@ import type { Item } from './line'
 
 /** Decides for all screens which lines of an order are rented concentrators, and of which kind. */
 
-/** What is known of an item. `namesOfStored` returns it for a stored line. */
+/** What is known of an item. */
 export type ItemNames = Partial<Pick<Item, 'category' | 'subcategory' | 'kind' | 'name' | 'model'>>
 export type DeviceKind = '가정용' | '휴대용'
 

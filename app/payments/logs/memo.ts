@@ -18,7 +18,6 @@ export async function editMemo({ memo, saved, ...options }: MemoOptions): Promis
     ...options,
     value: memo,
     type: 'textarea',
-    maxLength: MAX_LENGTH,
     check: (text) => (text.length > MAX_LENGTH ? '메모는 200자 이내로 입력해주세요.' : null),
     cancel: '취소',
   })

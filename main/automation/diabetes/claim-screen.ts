@@ -83,7 +83,6 @@ export const SELECTORS = {
     BY_CODE: '#rb_s_search_type4_input_0',
     CODE: '#inp_s_hsnhm_ox_prdct_cd',
     SEARCH: '#wq_uuid_26',
-    CODE_COLUMN: 'HSNHM_OX_PRDCT_CD',
   },
   GRID: {
     USAGE: '#grd_tbbibo07_body_table',
