@@ -6,15 +6,14 @@ const DOCUMENTS = {
   현금영수증: ['cashReceipt', 'cashReceipt2', 'cashReceiptApprovalNumber'],
 }
 
-interface OpenClaim {
-  /** "3차" */
-  title: string
-  claim: object
-}
-
 /** After a patient's class was changed: names bank transfers that should end, and documents issued for open claims. */
-export function reportClassChange(orderId: number, patientType: string, open: readonly OpenClaim[]): void {
+export function reportClassChange(
+  orderId: number,
+  patientType: string,
+  claims: readonly { title: string; stage: string; claim: object }[],
+): void {
   if (patientType === '기초') void tellRunningTransfers([orderId], NO_SHARE)
+  const open = claims.filter(({ stage }) => stage !== '청구완료')
   const issued = open.flatMap(({ title, claim }) => {
     const has = (names: string[]) => names.some((name) => (claim as Record<string, unknown>)[name])
     const names = Object.entries(DOCUMENTS).flatMap(([name, fields]) => (has(fields) ? name : []))

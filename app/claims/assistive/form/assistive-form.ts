@@ -184,11 +184,7 @@ export function createAssistiveForm(orderId: number, notify: AssistiveNotifier) 
     facts.patientType = patientType
     notify.patientTypeChanged(patientType)
     const { claim } = editor
-    reportClassChange(
-      orderId,
-      patientType,
-      claim.status === '청구완료' ? [] : [{ title: '보장구 청구', claim }],
-    )
+    reportClassChange(orderId, patientType, [{ title: '보장구 청구', stage: claim.status, claim }])
   }
 
   void editor.load()

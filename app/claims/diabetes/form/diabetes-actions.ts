@@ -73,11 +73,7 @@ export function diabetesActions(form: DiabetesForm, notify: DiabetesNotifier) {
     }
     form.recipientType = patientType
     notify.patientTypeChanged(patientType)
-    reportClassChange(
-      orderId,
-      patientType,
-      form.history.filter(({ stage }) => stage !== DONE),
-    )
+    reportClassChange(orderId, patientType, form.history)
     if ((before === '기초') !== (patientType === '기초')) await restartClaims()
   }
 

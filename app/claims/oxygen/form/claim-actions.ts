@@ -17,7 +17,7 @@ function endsBefore(claim: OxygenClaimForm, day: string): boolean {
   return periods.length > 0 && periods.every(({ end }) => end < day)
 }
 
-const titled = ({ claim }: HistoryEntry) => ({ title: countLabel(claim), claim })
+const titled = ({ claim }: HistoryEntry) => ({ title: countLabel(claim), stage: claim.status, claim })
 
 /** Operations on stored claims. They take effect at once and keep unsaved input. */
 export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
@@ -72,7 +72,7 @@ export function claimActions(form: ClaimFormState, notify: ClaimNotifier) {
     notify.patientTypeChanged(patientType)
     const stage = alignStage(claim.status, patientType)
     if (stage !== claim.status && claim.status !== '청구완료') await changeStage(entry, stage)
-    reportClassChange(orderId, patientType, claim.status === '청구완료' ? [] : [titled(entry)])
+    reportClassChange(orderId, patientType, [titled(entry)])
     form.announce()
   }
 
