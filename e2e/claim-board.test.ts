@@ -68,3 +68,22 @@ test('deleting all failed claims closes their list', async () => {
   await board.getByRole('button', { name: '전체 삭제' }).click()
   await expect.poll(() => board.locator('.StageTab.active').innerText()).toContain('환자 수 / 이력 수')
 })
+
+test('after a new claim has moved its patient up, the focus is on no button of the patient who took the row', async () => {
+  await button('확인').click()
+  await page.locator('.BoardCard').getByRole('searchbox').fill('')
+  const rows = page.locator('.BoardCard tbody [data-row]')
+  await expect.poll(() => rows.count()).toBe(10)
+  // The schedule still shows future claims only.
+  const due = await page.locator('.ScheduleTable [data-row] td:nth-child(2)').allInnerTexts()
+  const names = await rows.locator('.PatientName').allInnerTexts()
+  const at = names.findLastIndex((name) => due.some((one) => one.trim() === name.trim()))
+  expect(at).toBeGreaterThan(0)
+  await rows.nth(at).getByTitle('다음 청구 이력 생성').click()
+  const message = page.getByText('다음 청구 이력이 생성되었습니다.')
+  await message.waitFor()
+  await expect.poll(() => rows.nth(at).innerText()).not.toContain(names[at])
+  await message.waitFor({ state: 'detached' })
+  // Enter would create a claim for that patient, too.
+  expect(await rows.nth(at).locator(':focus').count()).toBe(0)
+})

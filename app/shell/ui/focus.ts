@@ -1,4 +1,4 @@
-import { focusableIn, isFocusable, itemInNextRow, rememberRow } from './tab-stops'
+import { focusableIn, isFocusable, isReused, itemInNextRow, rememberRow } from './tab-stops'
 
 export interface FocusMemory {
   element: HTMLElement | null
@@ -27,10 +27,18 @@ export function returnFocus(memory: FocusMemory, frame: Element | null) {
   const at = document.activeElement
   if (at && at !== document.body && !frame?.contains(at)) return
   const { element } = memory
-  const isThere = element?.isConnected && element !== document.body
+  const isThere = element?.isConnected && element !== document.body && !isReused(element)
   // After a deletion the next row takes the focus. Without a list, the frame or page below does.
   const next = isThere ? element : element && itemInNextRow(element)
   const place = next ?? topFrame(frame) ?? document.querySelector('main')
+  ;(place as HTMLElement | null)?.focus({ preventScroll: true })
+}
+
+/** Keeps the focus on its record after a table has reused the row for another one. */
+export function followRecord() {
+  const at = document.activeElement
+  if (!at || !isReused(at)) return
+  const place = itemInNextRow(at) ?? topFrame() ?? document.querySelector('main')
   ;(place as HTMLElement | null)?.focus({ preventScroll: true })
 }
 

@@ -33,24 +33,32 @@ const ITEM = ':is(button, a, tr, [role=button], [type=checkbox]):not([data-typed
  */
 const groupOf = (element: Element) => (element.matches(ITEM) ? element.closest('[data-arrows]') : null)
 
-const rows = new WeakMap<Element, { row: Element; list: Element; index: number }>()
+const rows = new WeakMap<Element, { row: HTMLElement; list: Element; index: number; key?: string }>()
 
-/** For `itemInNextRow`, while the item still exists. */
+/** For `itemInNextRow`, while the item still belongs to its record. */
 export function rememberRow(item: Element) {
-  const row = item.matches(ITEM) && item.closest('tr, li')
+  const row = item.matches(ITEM) && item.closest<HTMLElement>('tr, li')
   const list = row && row.parentElement
-  if (list) rows.set(item, { row, list, index: [...list.children].indexOf(row) })
+  if (list) rows.set(item, { row, list, index: [...list.children].indexOf(row), key: row.dataset.row })
+}
+
+/** Whether a table has reused the item's row for another record. Enter would then act on the wrong one. */
+export function isReused(item: Element): boolean {
+  const known = rows.get(item)
+  return known !== undefined && known.row.dataset.row !== known.key
 }
 
 /**
- * Where to continue after the row of an item is deleted: at the first item of the next row, where a repeated Enter
- * deletes nothing. A button that merely replaced the pressed one must not get the focus, because a scan ends with Enter.
+ * Where to continue after the row of an item is deleted or shows another record: at the first item of the record's new row, or of the
+ * next row, where a repeated Enter deletes nothing. A button that merely replaced the pressed one must not get the focus, because a
+ * scan ends with Enter.
  */
 export function itemInNextRow(item: Element): HTMLElement | undefined {
-  const { row, list, index } = rows.get(item) ?? {}
-  if (!list?.isConnected || row!.isConnected) return
-  const next = list.children[index!] ?? list.lastElementChild
-  return focusableIn(list).find((one) => next.contains(one) && one.matches(ITEM))
+  const { row, list, index, key } = rows.get(item) ?? {}
+  if (!list?.isConnected || (row!.isConnected && !isReused(item))) return
+  const now = [...list.children] as HTMLElement[]
+  const next = (key && now.find(({ dataset }) => dataset.row === key)) || (now[index!] ?? now.at(-1))
+  return focusableIn(list).find((one) => next?.contains(one) && one.matches(ITEM))
 }
 
 /** The item of each group that had the focus last. */
@@ -169,6 +177,7 @@ function onArrow(event: KeyboardEvent) {
 }
 
 function onFocus({ target }: FocusEvent) {
+  rememberRow(target as Element)
   const group = groupOf(target as Element)
   if (group) lastFocused.set(group, target as HTMLElement)
 }
