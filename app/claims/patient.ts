@@ -1,4 +1,4 @@
-import { plainName } from '@bridge/imports/person'
+import { withoutSpaces } from '@bridge/imports/person'
 import type { AssistiveClaim, DiabetesClaim, OxygenClaim } from '@bridge/server'
 import { $dialog, ask, emitPageEvent, saveCompared, showFailure, type EditRequest } from '@/core'
 import { firstNumberOf } from '@/core/text/digits'
@@ -105,7 +105,7 @@ export async function correctClaims(
 
 /** Ignores spaces in names, and numbers that are masked or incomplete. */
 function areDifferent(one: Patient, other: Patient): boolean {
-  const [name, otherName] = [one.name, other.name].map(plainName)
+  const [name, otherName] = [one.name, other.name].map(withoutSpaces)
   const [number, otherNumber] = [one.residentNumber, other.residentNumber]
   const areKnown = number.length === 13 && otherNumber.length === 13
   return Boolean(name && otherName && name !== otherName) || (areKnown && number !== otherNumber)

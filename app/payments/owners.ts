@@ -1,4 +1,4 @@
-import { plainName } from '@bridge/imports/person'
+import { withoutSpaces } from '@bridge/imports/person'
 import { $dialog } from '@/core'
 
 type NameOf<Fields> = keyof Fields & string
@@ -29,10 +29,10 @@ export function useOwners<Fields extends object>(
     /** Call it after the user has changed a name. Returns true if it is another person, whose fields are now empty. */
     async checkName(name: NameOf<Fields>): Promise<boolean> {
       const [before, now] = [names.get(name), fields[name]]
-      if (!plainName(now) || plainName(now) === plainName(before)) return false
+      if (!withoutSpaces(now) || withoutSpaces(now) === withoutSpaces(before)) return false
       names.set(name, now)
       const theirs = owned[name]!.filter((field) => fields[field])
-      if (!plainName(before) || !theirs.length) return false
+      if (!withoutSpaces(before) || !theirs.length) return false
       isAsking = true
       const answer = await $dialog.confirm({
         kind: 'question',

@@ -1,5 +1,5 @@
 import { isCut } from './numbers'
-import { areOnePerson, peopleAmong, plainName, type PersonRecord } from './person'
+import { areOnePerson, peopleAmong, withoutSpaces, type PersonRecord } from './person'
 
 /**
  * Finds the claims for tax invoices and cash receipts from elsewhere. The page uses it for the preview and the server for
@@ -233,7 +233,7 @@ export function placeInvoices(rows: readonly InvoiceRow[], all: readonly PaperCl
       return { fate: 'known', reason: KNOWN, claim: known[0] }
     }
 
-    const isNamed = ({ name }: PaperClaim) => plainName(name) === plainName(person.name)
+    const isNamed = ({ name }: PaperClaim) => withoutSpaces(name) === withoutSpaces(person.name)
     const open = openClaims(claimsOf(person).filter(isNamed), parts)
     if (!Array.isArray(open)) return open
     const fitting = ofCategory(open, row.category)

@@ -29,7 +29,7 @@ interface Facts {
   phones: string[]
 }
 
-export const plainName = (name: unknown): string => String(name ?? '').replace(/\s/g, '')
+export const withoutSpaces = (name: unknown): string => String(name ?? '').replace(/\s/g, '')
 
 /** The digits of a complete care or resident number; "" for any other text. */
 export const wholeNumber = (number: unknown): string => careNumber(number) || residentNumber(number)
@@ -50,7 +50,7 @@ function factsOf({ name, number, resident, phone, phone1, phone2 }: PersonRecord
   const whole = numbers.map(residentNumber).find(Boolean) ?? ''
   const births = whole ? [whole.slice(0, 7)] : numbers.filter((text) => !careNumber(text)).map(birthOf)
   return {
-    name: plainName(name),
+    name: withoutSpaces(name),
     resident: whole,
     care: numbers.map(careNumber).find(Boolean) ?? '',
     birth: births.find(Boolean) ?? '',

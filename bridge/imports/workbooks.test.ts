@@ -1,8 +1,8 @@
 import * as library from '@e965/xlsx'
 import { expect, test } from 'vitest'
-import { readRows, type Sheet } from './read-records'
-import { readAnySheet, readQuickSheet } from './sheet'
-import { CLIENT_SHEET, HISTORY_SHEET, INSTITUTION_SHEET, ORDER_SHEET, STOCK_SHEET } from './sheets'
+import { readRows, type Sheet } from './read-rows'
+import { readAnySheet, readQuickSheet } from './read-sheet'
+import { CLIENT_SHEET, HISTORY_SHEET, INSTITUTION_SHEET, ORDER_SHEET, STOCK_SHEET } from './columns'
 
 function bytesOf(rows: unknown[][], merges: string[] = []): Uint8Array {
   const sheet = library.utils.aoa_to_sheet(rows)

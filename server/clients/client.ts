@@ -1,4 +1,4 @@
-import { plainName, wholeNumber } from '@bridge/imports/person'
+import { wholeNumber, withoutSpaces } from '@bridge/imports/person'
 import { digitsOf, type Records, type Row } from '../engine'
 import { syncBasicRecipient } from '../effects/basic-recipients'
 import { clientOf, findClient, ordersOf } from '../effects/clients'
@@ -24,8 +24,8 @@ function newContact(order: Row, before: Row, client: Row): Row {
   const phoneOf = (phone: unknown) =>
     phones.find(([old, now]) => old && now && old === digitsOf(phone))?.[1] ?? phone
   const hasOldAddress =
-    plainName(order.address) === plainName(before.address) &&
-    plainName(order.addressdetail) === plainName(before.address_detail)
+    withoutSpaces(order.address) === withoutSpaces(before.address) &&
+    withoutSpaces(order.addressdetail) === withoutSpaces(before.address_detail)
   return {
     phone1: phoneOf(order.phone1),
     phone2: phoneOf(order.phone2),
@@ -44,7 +44,7 @@ export function changeClient(records: Records, id: unknown, fields: Row): Row | 
   const before = records.get('clients', id)
   if (!before) return
   const { address, customer_type: category, sub_type } = { ...before, ...fields }
-  const hasMoved = plainName(before.address) !== plainName(address)
+  const hasMoved = withoutSpaces(before.address) !== withoutSpaces(address)
   const isKept = 'sub_type' in fields || !category || category === before.customer_type
   const isKnown = category !== '일반' && !(category === '산소' && sub_type === '의료급여')
   const hasNewContact = ['phone1', 'phone2', 'address', 'address_detail'].some(

@@ -1,5 +1,5 @@
 import { residentNumber } from '@bridge/imports/numbers'
-import { peopleAmong, plainName } from '@bridge/imports/person'
+import { peopleAmong, withoutSpaces } from '@bridge/imports/person'
 import { digitsOf, type Call, type Records, type Route, type Row } from '../engine'
 import { clientOf, clientsFor } from '../effects/clients'
 import { addClient } from './client'
@@ -8,7 +8,8 @@ import { addClient } from './client'
 export const categories: Record<string, string> = { o: '산소', d: '당뇨', a: '보장구' }
 
 /** Orders with equal customer fields belong to one person, even if only the name is known. */
-const cardOf = ({ name, number, phone1 }: Row) => [plainName(name), ...[number, phone1].map(digitsOf)].join()
+const cardOf = ({ name, number, phone1 }: Row) =>
+  [withoutSpaces(name), ...[number, phone1].map(digitsOf)].join()
 
 /** Lists each customer of the saved orders once: new ones and known clients. */
 function preview({ records }: Call): Row {

@@ -1,4 +1,4 @@
-import { plainName, wholeNumber } from '@bridge/imports/person'
+import { wholeNumber, withoutSpaces } from '@bridge/imports/person'
 import {
   digitsOf,
   refuse,
@@ -102,7 +102,7 @@ function faultOfChange(records: Records, id: unknown, fields: Row): string {
   if (!before) return NOT_FOUND
   const { name, number } = { ...before, ...fields }
   if (!String(name ?? '').trim()) return '고객명을 입력해주세요.'
-  const isRenamed = plainName(name) !== before.plain_name || digitsOf(number) !== before.digits
+  const isRenamed = withoutSpaces(name) !== before.plain_name || digitsOf(number) !== before.digits
   return isRenamed && registered(records, { name, number }, id) ? '이미 존재하는 고객입니다.' : ''
 }
 

@@ -1,4 +1,4 @@
-import { plainName, wholeNumber } from '@bridge/imports/person'
+import { wholeNumber, withoutSpaces } from '@bridge/imports/person'
 import { digitsOf, type Row, type Tables } from '../engine'
 
 /** Classes for the list filter: the target of a benefit client, category and eligibility of others. */
@@ -45,7 +45,7 @@ export const clientTables: Tables = {
     },
     derived: (row) => ({
       digits: digitsOf(row.number),
-      plain_name: plainName(row.name),
+      plain_name: withoutSpaces(row.name),
       whole_number: wholeNumber(row.number),
       phones: `${digitsOf(row.phone1)} ${digitsOf(row.phone2)}`,
       classes: classesOf(row),

@@ -1,13 +1,13 @@
 import { digitsOf } from '@bridge/imports/numbers'
-import { peopleAmong, plainName, wholeNumber } from '@bridge/imports/person'
+import { peopleAmong, wholeNumber, withoutSpaces } from '@bridge/imports/person'
 import {
-  readRecords,
+  readSentRows,
   sampleCells,
   templateHeaders,
   type FieldsOf,
   type ReadRow,
-} from '@bridge/imports/read-records'
-import { CLIENT_SHEET, isByResident } from '@bridge/imports/sheets'
+} from '@bridge/imports/read-rows'
+import { CLIENT_SHEET, isByResident } from '@bridge/imports/columns'
 import {
   differing,
   firstRows,
@@ -49,7 +49,7 @@ function changesOf(row: Fields, known: Row | undefined, tell: Tell): Row {
   const classes = isBenefit ? { target: sub_type } : { customer_type, sub_type }
   const others = { 이름: [card.name, name], 비고: [card.remark || remark, remark] }
   for (const [label, [stored, written]] of Object.entries(others))
-    if (written && plainName(stored) !== plainName(written)) tell(`${label} "${written}" 저장 안 함`)
+    if (written && withoutSpaces(stored) !== withoutSpaces(written)) tell(`${label} "${written}" 저장 안 함`)
   if (isBenefit && isByResident(customer_type)) tell(`카테고리 ${customer_type} 저장 안 함`)
   const changes = {
     ...without(row, 'name', 'customer_type', 'sub_type', 'mobile', 'landline', 'group'),
@@ -137,7 +137,7 @@ function clientImport(records: Records) {
 function preview({ records, input }: Call): Row {
   const judged = records.rehearse(() => {
     const store = clientImport(records)
-    return readRecords(CLIENT_SHEET, input.rows).map((row) => {
+    return readSentRows(CLIENT_SHEET, input.rows).map((row) => {
       const { rowIndex, fields, fault } = row
       const told: string[] = []
       const judged: Judgement = fault

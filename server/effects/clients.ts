@@ -1,7 +1,7 @@
 import {
   peopleAmong,
-  plainName,
   wholeNumber,
+  withoutSpaces,
   type FoundPerson,
   type PersonRecord,
 } from '@bridge/imports/person'
@@ -10,7 +10,7 @@ import type { Records, Row } from '../engine'
 /** Clients with the same name or the same complete number. */
 export function clientsLike(records: Records, person: PersonRecord): Row[] {
   const numbers = [person.number, person.resident].map(wholeNumber).filter(Boolean)
-  const name = plainName(person.name)
+  const name = withoutSpaces(person.name)
   const candidates = [
     ...(name ? records.list('clients', { plain_name: name }) : []),
     ...numbers.flatMap((whole_number) => records.list('clients', { whole_number })),

@@ -7,14 +7,14 @@ import {
   type Reading,
   type ReadRow,
   type Sheet as ImportSheet,
-} from '@bridge/imports/read-records'
+} from '@bridge/imports/read-rows'
 import {
   isZip,
   readAnySheet,
   readQuickSheet,
   RefusedWorkbook,
   type SheetContent,
-} from '@bridge/imports/sheet'
+} from '@bridge/imports/read-sheet'
 import { fileReply, Refusal, refuse, type Call, type Reply } from './call'
 import type { Row } from './store'
 

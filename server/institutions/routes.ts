@@ -1,6 +1,6 @@
-import { plainName } from '@bridge/imports/person'
-import { templateHeaders, sampleCells } from '@bridge/imports/read-records'
-import { INSTITUTION_SHEET } from '@bridge/imports/sheets'
+import { withoutSpaces } from '@bridge/imports/person'
+import { templateHeaders, sampleCells } from '@bridge/imports/read-rows'
+import { INSTITUTION_SHEET } from '@bridge/imports/columns'
 import { uploadedFile } from '../companies/documents'
 import {
   differing,
@@ -83,7 +83,7 @@ function license(call: Call): Row {
 function isSameInstitution(one: Row, other: Row): boolean | undefined {
   const facts = [
     [one, other].map(({ company_number }) => digitsOf(company_number)),
-    [one, other].map(({ address }) => plainName(address)),
+    [one, other].map(({ address }) => withoutSpaces(address)),
   ]
   const pair = facts.find((both) => both.every(Boolean))
   return pair && pair[0] === pair[1]

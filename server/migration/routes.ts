@@ -1,4 +1,4 @@
-import { letterOf } from '@bridge/imports/read-records'
+import { letterOf } from '@bridge/imports/read-rows'
 import { refuse, unwrapped, workbookReply, writeWorkbook, type Call, type Route, type Row } from '../engine'
 import { insurerHistoryRoutes } from './insurer-history'
 import { insurerSiteRoutes } from './insurer-site'

@@ -1,4 +1,4 @@
-import { DEVICE_SHEET, STOCK_SHEET } from '@bridge/imports/sheets'
+import { DEVICE_SHEET, STOCK_SHEET } from '@bridge/imports/columns'
 import { firstRows, importRows, refuse, type Call, type Route, type Row } from '../engine'
 import { changeItem, registerUnit, unitOf } from '../effects'
 import { addCategory } from '../stock/categories'

@@ -1,5 +1,11 @@
-import { sampleCells, templateHeaders, type Sheet } from '@bridge/imports/read-records'
-import { HISTORY_SHEET, INVOICE_SHEET, ORDER_SHEET, RECEIPT_SHEET, STOCK_SHEET } from '@bridge/imports/sheets'
+import { sampleCells, templateHeaders, type Sheet } from '@bridge/imports/read-rows'
+import {
+  HISTORY_SHEET,
+  INVOICE_SHEET,
+  ORDER_SHEET,
+  RECEIPT_SHEET,
+  STOCK_SHEET,
+} from '@bridge/imports/columns'
 import { workbookReply, type Route } from '../engine'
 
 const templates: Record<string, [path: string, sheet: Sheet]> = {

@@ -1,5 +1,5 @@
-import { readRecords, type ReadRow } from '@bridge/imports/read-records'
-import { HISTORY_SHEET } from '@bridge/imports/sheets'
+import { readSentRows, type ReadRow } from '@bridge/imports/read-rows'
+import { HISTORY_SHEET } from '@bridge/imports/columns'
 import { importRows, refuse, type Call, type Records, type Route, type Row, type Scope } from '../engine'
 import { addHistory, unitOf, type DeviceEvent } from '../effects'
 
@@ -60,7 +60,7 @@ function preview(call: Call): Row {
   const lists = { matchedRows: [] as Row[], unmatchedRows: [] as Row[], invalidRows: [] as Row[] }
   const names = Object.entries(HISTORY_SHEET.fields)
   call.records.rehearse(() => {
-    for (const { fields, cells, fault } of readRecords(HISTORY_SHEET, call.sent.rows ?? [])) {
+    for (const { fields, cells, fault } of readSentRows(HISTORY_SHEET, call.sent.rows ?? [])) {
       const texts = Object.fromEntries(names.map(([name, { headers }]) => [name, cells[headers[0]]]))
       const { matchMethod, reason } = fault ? { reason: fault } : storeEvent(call, fields)
       if (!reason) lists.matchedRows.push({ ...texts, ...fields, matchMethod })

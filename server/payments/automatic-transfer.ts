@@ -1,4 +1,4 @@
-import { comparePeople, isSamePerson, plainName } from '@bridge/imports/person'
+import { comparePeople, isSamePerson, withoutSpaces } from '@bridge/imports/person'
 import { dayText, digitsOf, refuse, type Call, type Route, type Row } from '../engine'
 import { sendOut } from '../relays/journal'
 import { briefOf } from '../clients/client'
@@ -230,7 +230,7 @@ function payersOf({ records }: Call, order: Row): { sure: Row[]; uncertain: Row[
   // Members whose client was deleted still pay.
   const unlinked = records
     .list('cms_members', { client_id: null }, { sort: 'id' })
-    .filter(({ member_name }) => plainName(member_name) === plainName(order.name))
+    .filter(({ member_name }) => withoutSpaces(member_name) === withoutSpaces(order.name))
   return { sure: payers(cards), uncertain: [...payers(others), ...unlinked] }
 }
 

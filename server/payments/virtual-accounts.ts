@@ -1,4 +1,4 @@
-import { ACCOUNT_SHEET } from '@bridge/imports/sheets'
+import { ACCOUNT_SHEET } from '@bridge/imports/columns'
 import {
   dayText,
   digitsOf,

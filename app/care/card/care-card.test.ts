@@ -3,11 +3,11 @@ import { expect, test } from 'vitest'
 import { fakeServer } from '@/testing/fake-server'
 import type { CareUnit } from '../screens'
 import {
+  cardsToSave,
   earlierCards,
   mergeCards,
   newCard,
   newVisit,
-  recordsOf,
   visitSignature,
   withStored,
 } from './care-card'
@@ -87,7 +87,7 @@ test.each<[string, card: Partial<StoredCareCard>, isShown: boolean]>([
   const shown = withStored(newCard(patient, [unit('H-1', period)], provider), cards)
   expect(shown.devices[0].num).toBe(isShown ? 1 : null)
   expect(earlierCards(cards, shown)).toEqual(isShown ? [] : cards)
-  expect(recordsOf(shown, cards)).toMatchObject([{ num: isShown ? 1 : null, patient_id: 7 }])
+  expect(cardsToSave(shown, cards)).toMatchObject([{ num: isShown ? 1 : null, patient_id: 7 }])
 })
 
 test.each([
@@ -107,7 +107,7 @@ test('only a new signature replaces the signatures of all units', () => {
     stored({ num: 2, device_number: 'M-1', patient_sign: 'data:b' }),
   ]
   const card = withStored(fresh(), cards)
-  const signatures = () => recordsOf(card, cards).map(({ patient_sign }) => patient_sign)
+  const signatures = () => cardsToSave(card, cards).map(({ patient_sign }) => patient_sign)
   expect(signatures()).toEqual(['data:a', 'data:b'])
   card.patientSign = 'data:c'
   expect(signatures()).toEqual(['data:c', 'data:c'])
@@ -118,7 +118,7 @@ test('earlier visits keep the signature with which they were signed', () => {
   const cards = [stored({ patient_sign: 'data:a', visit_rows })]
   const card = withStored(fresh(), cards)
   card.devices[0].visits.push({ ...newVisit(), date: '2026-06-01' })
-  const signatures = () => recordsOf(card, cards)[0].visit_rows.map(({ patientSign }) => patientSign)
+  const signatures = () => cardsToSave(card, cards)[0].visit_rows.map(({ patientSign }) => patientSign)
   expect(signatures()).toEqual(['', 'data:own', ''])
   card.patientSign = 'data:b'
   expect(signatures()).toEqual(['data:a', 'data:own', ''])
@@ -140,7 +140,7 @@ test('saving updates the stored cards, keeps changes by colleagues and reports c
   ]
   const { merged: card, conflicts } = mergeCards(before, mine, withStored(fresh(), theirs))
   expect(conflicts).toEqual([{ label: '기타사항', theirs: '승강기', mine: '계단' }])
-  const [home, portable] = recordsOf(card, theirs)
+  const [home, portable] = cardsToSave(card, theirs)
   expect(home).toMatchObject({ num: 1, patient_id: 7, notes: '계단', flow_rate_lpm: '2', alarm_working: 1 })
   expect(home.visit_rows.map(({ date, flowRate }) => [date, flowRate])).toEqual([
     ['2026-04-01', '2.5L'],

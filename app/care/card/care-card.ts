@@ -302,7 +302,7 @@ export const visitsOf = ({ devices }: CareCard) =>
   )
 
 /** One record per unit. Stored fields that the card doesn't show are sent back unchanged. */
-export function recordsOf(card: CareCard, stored: readonly StoredCareCard[]): CareCardToSave[] {
+export function cardsToSave(card: CareCard, stored: readonly StoredCareCard[]): CareCardToSave[] {
   const found = card.devices.map((device) => storedOf(stored, device))
   const first = found.find(Boolean)
   const newestDay = visitsOf(card).reduce((newest, { date }) => (date > newest ? date : newest), '')

@@ -162,11 +162,11 @@ test.each([
   ['2024-02-28', 2, 2024],
   ['2023-02-28', 3, 2023],
   ['2024-01-30', 1, 2024],
-])('a claim that ends on %s is filed under month %i of %i', (homeEndDate, claimMonth, claimYear) => {
+])('a claim that ends on %s belongs to month %i of %i', (homeEndDate, claimMonth, claimYear) => {
   expect(claimMonthOf(blankClaim({ receiptType: '가정용', homeEndDate }))).toEqual({ claimMonth, claimYear })
 })
 
-test('a claim for both devices is filed by its portable end, one without dates has no month', () => {
+test('a claim for both devices belongs to the month of its portable end, one without dates has no month', () => {
   const claim = blankClaim({
     receiptType: '동시접수',
     mobileEndDate: '2024-03-30',

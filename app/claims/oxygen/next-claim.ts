@@ -92,7 +92,7 @@ export function nextClaim<Claim extends OxygenClaimForm>(
   return { claim: withOwnSides(claim), existing }
 }
 
-/** The month under which a claim is filed: that of its end, or the next one if it ends on the last day. */
+/** The month in whose group a claim is: that of its end, or the next one if it ends on the last day. */
 export function claimMonthOf(claim: OxygenClaimForm): {
   claimMonth: number | null
   claimYear: number | null

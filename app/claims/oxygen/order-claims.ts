@@ -82,7 +82,7 @@ export async function deleteIfDuplicate(
 }
 
 /** Adds a new claim to its month's group, and to the group of basic recipients if it is for one. Failures are only logged. */
-export async function fileClaim(oxygenDataId: number, claim: OxygenClaimForm): Promise<void> {
+export async function addToGroups(oxygenDataId: number, claim: OxygenClaimForm): Promise<void> {
   const group = (groupType: string, more = {}) =>
     ask('POST /claimGroup', { oxygenDataId, groupType, ...more }, { silent: true }).catch((error) =>
       console.error('청구 그룹 추가 실패:', error.message),

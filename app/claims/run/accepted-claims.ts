@@ -67,7 +67,7 @@ export const acceptedClaimIds = (claimType: ClaimKind): Set<number> =>
     ...unrecordedClaims()
       .filter((one) => one.claimType === claimType && one.step === '청구등록')
       .map(({ claimDataId }) => claimDataId),
-    ...claimLog.recordsOf(claimType, 'accepted'),
+    ...claimLog.claimIds(claimType, 'accepted'),
   ])
 
 async function store(claim: AcceptedClaim): Promise<boolean> {

@@ -11,6 +11,6 @@ export async function assertNotInProgress(kind: ClaimKind, id: number): Promise<
   const { running } = claimRun
   const isOwn = running?.kind === kind && running.claimDataId === id
   if (!isOwn) await claimLog.load(kind)
-  if (isOwn || claimLog.recordsOf(kind, 'sending').includes(id))
+  if (isOwn || claimLog.claimIds(kind, 'sending').includes(id))
     throw new RefusedPayload('공단에 청구하는 중인 건입니다. 청구가 끝난 뒤 다시 시도해주세요.')
 }

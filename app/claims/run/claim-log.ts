@@ -68,7 +68,7 @@ export const claimLog = reactive({
   load,
   read,
   sent,
-  recordsOf,
+  claimIds,
   reserve,
   release,
   storeOutcome,
@@ -166,7 +166,7 @@ function sent(claim: LoggedClaim): ClaimEntry[] {
 }
 
 /** The `num`s of claim records with an entry of these states. */
-function recordsOf(kind: ClaimKind, ...states: ClaimEntry['state'][]): number[] {
+function claimIds(kind: ClaimKind, ...states: ClaimEntry['state'][]): number[] {
   return claimLog.of[kind].flatMap((entry) =>
     states.includes(entry.state) && entry.claim ? Number(entry.claim.split(' ')[1]) : [],
   )

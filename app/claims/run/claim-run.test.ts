@@ -218,7 +218,7 @@ test('a repeat without an answer leaves an accepted claim accepted', async () =>
   log.add({ failure_reason: '[diabetes-claim 3] 접수 확인됨' })
   await claimLog.load('diabetes')
   await claimLog.storeOutcome(job({ kind: 'diabetes' }), 'unknown')
-  expect(claimLog.recordsOf('diabetes', 'accepted')).toEqual([3])
+  expect(claimLog.claimIds('diabetes', 'accepted')).toEqual([3])
 })
 
 test('a notification in response to a delegation means that the patient is not registered', async () => {

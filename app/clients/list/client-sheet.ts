@@ -1,4 +1,4 @@
-import { plainName } from '@bridge/imports/person'
+import { withoutSpaces } from '@bridge/imports/person'
 import type { ClientPrescriptionInfo, ClientRecord, OxygenPrescriptionEntry } from '@bridge/server'
 import { $format, type ExportTable } from '@/core'
 import { groupBy } from '@/core/group-by'
@@ -85,18 +85,18 @@ export function clientSheet(
 ): ExportTable & { clients: number } {
   const clients = eachOnce(listed)
   const taken = new Set(clients.flatMap(numbersOf))
-  const namesakes = groupBy(clients, ({ name }) => plainName(name))
+  const namesakes = groupBy(clients, ({ name }) => withoutSpaces(name))
   namesakes.delete('')
 
   function finder(entries: readonly OxygenPrescriptionEntry[] = []) {
     const numbered = groupBy(entries, ({ number }) => digitsOf(number))
     const named = groupBy(
       entries.filter(({ number }) => digitsOf(number)),
-      ({ name }) => plainName(name),
+      ({ name }) => withoutSpaces(name),
     )
     return (client: ClientRecord): OxygenPrescriptionEntry[] => {
       for (const number of numbersOf(client)) if (numbered.has(number)) return numbered.get(number)!
-      const name = plainName(client.name)
+      const name = withoutSpaces(client.name)
       const found = named.get(name) ?? []
       const numbers = new Set(found.map(({ number }) => digitsOf(number)))
       const isSure = namesakes.get(name)?.length === 1 && numbers.size === 1 && !taken.has([...numbers][0])
@@ -107,11 +107,11 @@ export function clientSheet(
   const prescriptionsOf = finder(info.prescriptions)
 
   const returned = new Set((info.returnedNumbers ?? []).map(digitsOf).filter(Boolean))
-  const returnedNames = groupBy(info.returnedClients ?? [], ({ name }) => plainName(name))
-  const runningNames = new Set((info.activeOrders ?? []).map(({ name }) => plainName(name)))
+  const returnedNames = groupBy(info.returnedClients ?? [], ({ name }) => withoutSpaces(name))
+  const runningNames = new Set((info.activeOrders ?? []).map(({ name }) => withoutSpaces(name)))
   function isReturned(client: ClientRecord): boolean {
     if (numbersOf(client).some((number) => returned.has(number))) return true
-    const name = plainName(client.name)
+    const name = withoutSpaces(client.name)
     const isOne = namesakes.get(name)?.length === 1 && returnedNames.get(name)?.length === 1
     return isOne && !runningNames.has(name)
   }

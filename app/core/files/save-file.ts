@@ -16,7 +16,7 @@ export interface Export {
 }
 
 /** "김/하늘 견적서.pdf" → "김_하늘 견적서.pdf" */
-export const plainName = (name: string): string => name.replace(/[/\\]/g, '_')
+export const withoutSlashes = (name: string): string => name.replace(/[/\\]/g, '_')
 
 /** The host takes files as base64 text. Larger ones are saved as browser downloads. */
 const HOST_LIMIT = 50 * 1024 * 1024
@@ -31,7 +31,7 @@ export async function saveFile(
   { openToAll = false }: Export = {},
 ): Promise<string | false> {
   if (!openToAll && !mayExport()) return false
-  const name = plainName(fileName)
+  const name = withoutSlashes(fileName)
   const host = desktop()
   if (host && file.size <= HOST_LIMIT) {
     const answer = await host.saveFile(name, await fileToBase64(file))

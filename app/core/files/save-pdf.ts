@@ -1,5 +1,5 @@
 import { desktop } from '../environment'
-import { mayExport, plainName, saveFile } from './save-file'
+import { mayExport, saveFile, withoutSlashes } from './save-file'
 
 const isLandscape = (html: string) => /@page[^{]*\{[^}]*landscape/.test(html)
 
@@ -19,7 +19,7 @@ export async function makePdf(fileName: string, htmlContent: string): Promise<Fi
     return null
   })
   const bytes = made ?? (await (await import('./page-pdf')).drawPdf(htmlContent, isLandscape(htmlContent)))
-  return new File([bytes], plainName(fileName), { type: 'application/pdf' })
+  return new File([bytes], withoutSlashes(fileName), { type: 'application/pdf' })
 }
 
 /** Saves HTML as a PDF by the rules of `saveFile`; false for the demo login. */

@@ -1,5 +1,5 @@
-import { remarksOn } from '@bridge/imports/read-records'
-import type { SheetContent } from '@bridge/imports/sheet'
+import { describeUnreadParts } from '@bridge/imports/read-rows'
+import type { SheetContent } from '@bridge/imports/read-sheet'
 import type { ConversionWarning } from '@bridge/server'
 import { $dialog, ask, isDesktop, saveFile, showFailure, todayInKorea, withBusyDialog } from '@/core'
 import { readSheet } from '@/shell/imports'
@@ -35,7 +35,7 @@ async function analyzeExcelWithChatGPT(sheet: SheetContent, category: string): P
     type: 'error' as const,
     message: `원본이 ${rows.length}행이라 상한(${MOST_ROWS}행)을 넘어 ${cut}행이 변환에서 제외되었습니다. 파일을 나눠서 변환해주세요.`,
   }
-  const unread = remarksOn(sheet).map((message) => ({ type: 'warning' as const, message }))
+  const unread = describeUnreadParts(sheet).map((message) => ({ type: 'warning' as const, message }))
   return { data: mappedData ?? [], warnings: [...(cut > 0 ? [tooMany] : []), ...unread, ...(warnings ?? [])] }
 }
 

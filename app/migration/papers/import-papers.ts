@@ -1,4 +1,4 @@
-import { RefusedWorkbook, type SheetContent } from '@bridge/imports/sheet'
+import { RefusedWorkbook, type SheetContent } from '@bridge/imports/read-sheet'
 import type { MigrationMatchResult } from '@bridge/server'
 import { $dialog, ask, isReported, isResponseLost, RefusedPayload, refusalOf, withBusyDialog } from '@/core'
 import { readSheet } from '@/shell/imports'

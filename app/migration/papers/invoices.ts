@@ -1,10 +1,10 @@
 import { dayOfText } from '@bridge/imports/day'
 import { isPending, type InvoiceRow, type PaperClaim } from '@bridge/imports/paper-numbers'
 import { wonOf } from '@bridge/imports/numbers'
-import { areOnePerson, peopleAmong, plainName } from '@bridge/imports/person'
-import { headerRow, remarksOn, type FieldsOf } from '@bridge/imports/read-records'
-import type { SheetContent, SheetRow } from '@bridge/imports/sheet'
-import { INVOICE_SHEET } from '@bridge/imports/sheets'
+import { areOnePerson, peopleAmong, withoutSpaces } from '@bridge/imports/person'
+import { describeUnreadParts, headerRow, type FieldsOf } from '@bridge/imports/read-rows'
+import type { SheetContent, SheetRow } from '@bridge/imports/read-sheet'
+import { INVOICE_SHEET } from '@bridge/imports/columns'
 import { $format } from '@/core'
 import { digitsOf } from '@/core/text/digits'
 import { readPapers, warningText } from './preview'
@@ -64,7 +64,7 @@ export function readInvoices(content: SheetContent): { rows: TaxInvoiceMatchRow[
   const isSomebody = (row: TaxInvoiceMatchRow) => row.registrationNumber || row.recipientName
   if (headerRow(INVOICE_SHEET, content.rows, 3) < 0) {
     const rows = content.rows.filter(({ rowIndex }) => rowIndex >= FIRST_LINE).map(rowFromColumns)
-    return { rows: rows.filter(isSomebody), notes: remarksOn(content).map(warningText) }
+    return { rows: rows.filter(isSomebody), notes: describeUnreadParts(content).map(warningText) }
   }
   const { rows, headers, notes } = readPapers(INVOICE_SHEET, content)
   // "상태" is the eligibility only in files without a column for it.
@@ -120,7 +120,7 @@ export function joinInvoices(
   const joined: (TaxInvoiceMatchRow | null)[] = [...rows]
   rows.forEach((row, at) => {
     const side = row.category
-    const person = `${plainName(row.recipientName)} ${digitsOf(row.registrationNumber)}`
+    const person = `${withoutSpaces(row.recipientName)} ${digitsOf(row.registrationNumber)}`
     if (row.supplyAmount < 0 || (side !== '가정용' && side !== '휴대용') || !hasBoth(row)) return
     const month = `${person} ${row.taxInvoiceDate?.slice(0, 7)}`
     const other = side === '가정용' ? '휴대용' : '가정용'

@@ -1,6 +1,6 @@
 import type { Placement } from '@bridge/imports/paper-numbers'
-import { readRows, type Sheet } from '@bridge/imports/read-records'
-import type { SheetContent } from '@bridge/imports/sheet'
+import { readRows, type Sheet } from '@bridge/imports/read-rows'
+import type { SheetContent } from '@bridge/imports/read-sheet'
 import { $format } from '@/core'
 import { tones } from '@/shell/theme/tones'
 import { confirmImport } from '../preview/ask'

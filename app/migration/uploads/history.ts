@@ -1,4 +1,4 @@
-import { HISTORY_SHEET } from '@bridge/imports/sheets'
+import { HISTORY_SHEET } from '@bridge/imports/columns'
 import { ask } from '@/core'
 import { LONG_REQUEST } from '../long-request'
 import { confirmImport } from '../preview/ask'

@@ -1,5 +1,5 @@
-import { readRecords } from '@bridge/imports/read-records'
-import { ORDER_SHEET } from '@bridge/imports/sheets'
+import { readSentRows } from '@bridge/imports/read-rows'
+import { ORDER_SHEET } from '@bridge/imports/columns'
 import { expect, test } from 'vitest'
 import { buildOrderMigrationPreview, orderPreviewLines } from './order-preview'
 
@@ -17,7 +17,7 @@ test('only valid rows count as new orders', () => {
     row({ 고객명: '' }),
     row({ 구분: '춤' }),
   ]
-  const preview = buildOrderMigrationPreview(readRecords(ORDER_SHEET, records))
+  const preview = buildOrderMigrationPreview(readSentRows(ORDER_SHEET, records))
   expect(preview).toEqual({
     rowCount: 2,
     typeCounts: { 구입: 1, 대여: 1 },

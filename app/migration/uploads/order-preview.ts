@@ -1,5 +1,5 @@
-import type { ReadRow } from '@bridge/imports/read-records'
-import { ORDER_SHEET } from '@bridge/imports/sheets'
+import type { ReadRow } from '@bridge/imports/read-rows'
+import { ORDER_SHEET } from '@bridge/imports/columns'
 import type { Line } from '../preview/groups'
 
 type OrderRow = Pick<ReadRow<typeof ORDER_SHEET>, 'fields' | 'fault'>

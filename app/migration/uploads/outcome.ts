@@ -1,4 +1,4 @@
-import { ORDER_SHEET } from '@bridge/imports/sheets'
+import { ORDER_SHEET } from '@bridge/imports/columns'
 import type { MigrationUploadResult } from '@bridge/server'
 
 /** Texts of an import result. They follow from the counts, not from the server's message. */

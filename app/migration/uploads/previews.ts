@@ -1,4 +1,4 @@
-import { ORDER_SHEET } from '@bridge/imports/sheets'
+import { ORDER_SHEET } from '@bridge/imports/columns'
 import type { RecipientsMigrationPreview } from '@bridge/server'
 import { $dialog, ask, RefusedPayload, showFailure, withBusyDialog } from '@/core'
 import { readWorkbook } from '@/shell/imports'

@@ -1,6 +1,6 @@
 import { $globalState, companyKey, readKept, todayInKorea, useKeptText } from '@/core'
 import { lineOfKept } from '@/core/order/line-sources'
-import { noteKnownOrder } from '../shared/store-order'
+import { noteKnownOrder } from '../shared/store-new-order'
 import { createEmptyRow, isBlank, isSent, isUntouched, type BulkOrderRow } from './bulk-row'
 
 /** The table as kept in `localStorage`. */

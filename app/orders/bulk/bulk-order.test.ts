@@ -3,7 +3,7 @@ import { $globalState } from '@/core'
 import type { OrderLine } from '@/core/order/line'
 import { itemOfStock, linesOfSet, lineOfItem } from '@/core/order/line-sources'
 import { kindOfLines } from '@/core/order/line-kinds'
-import { newSubmission } from '../shared/store-order'
+import { newSubmission } from '../shared/store-new-order'
 import { readDraft, toDraft } from './bulk-draft'
 import { buildOrderData, newClientsOf } from './bulk-order-body'
 import {

@@ -4,7 +4,7 @@ import { addPiece, isSameItem, type OrderLine } from '@/core/order/line'
 import { isRental } from '@/core/order/line-kinds'
 import { hasConcentrator } from '@/core/order/oxygen-items'
 import { endsBeforeStart, missingRentalDays } from '../shared/periods'
-import { newSubmission, type OrderSubmission } from '../shared/store-order'
+import { newSubmission, type OrderSubmission } from '../shared/store-new-order'
 import { textOf } from '@/core/order/order-record'
 
 /** One row of the table: an order with its own customer, address, lines and periods. Days are "YYYY-MM-DD" or empty. */

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { StockWarning } from '@bridge/server'
 import { $dialog, $notify, escapeHtml, failureReason, RefusedPayload, session, type HttpError } from '@/core'
-import { StillProcessingError, storeOrder } from '../shared/store-order'
+import { StillProcessingError, storeNewOrder } from '../shared/store-new-order'
 import { questionForMany, registerNewClients } from '../shared/register-clients'
 import { mergeStockWarnings, showStockWarnings } from '../shared/stock-warnings'
 import type { BulkDraft } from './bulk-draft'
@@ -97,7 +97,7 @@ export function useBulkSubmission(
       row._status = 'submitting'
       try {
         const order = buildOrderData(row)
-        const stored = await storeOrder(order, row._delivery, draft.saveToStorage, [...row.products])
+        const stored = await storeNewOrder(order, row._delivery, draft.saveToStorage, [...row.products])
         if (stored) {
           Object.assign(row, { _status: 'success', _errorMsg: '' })
           warnings.push(...(stored.stockWarnings ?? []))

@@ -11,10 +11,10 @@ export { default as PaymentList } from './payments/PaymentList.vue'
 export { fieldsOf } from '../shared/order-fields'
 export { documentProps, openMessage, openOrderDocuments } from './record/open-documents'
 export {
-  createOrder,
+  createOrderEditor,
   provideOrder,
   useOrder,
+  type OrderEditor,
   type OrderStoring,
-  type StoredOrderState,
-} from './record/stored-order'
+} from './record/order-editor'
 export { default as RegionHead } from './RegionHead.vue'

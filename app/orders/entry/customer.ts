@@ -4,12 +4,13 @@ import { textOf } from '@/core/order/order-record'
 import type { PickedClient } from '../pickers/picked'
 import type { ClientData, CustomerIdentity } from './order-draft'
 
-const plainName = (name: unknown) => splitNameTag(name)?.name ?? textOf(name)
+const nameWithoutTag = (name: unknown) => splitNameTag(name)?.name ?? textOf(name)
 const plainNumber = (number: unknown) => textOf(number).replace(/[\s-]/g, '').toUpperCase()
 
 /** Compares name and number. Ignores a name tag, as in "김하늘A". */
 export const isSameCustomer = (one: CustomerIdentity, other: CustomerIdentity): boolean =>
-  plainName(one.name) === plainName(other.name) && plainNumber(one.number) === plainNumber(other.number)
+  nameWithoutTag(one.name) === nameWithoutTag(other.name) &&
+  plainNumber(one.number) === plainNumber(other.number)
 
 type ClientRecord = Partial<PickedClient> & Record<string, unknown>
 

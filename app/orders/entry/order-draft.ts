@@ -5,7 +5,7 @@ import type { ClaimCopyEntry } from '../shared/claim-copy'
 import { addressesOf, type Addresses } from '../shared/addresses'
 import type { OrderLine } from '@/core/order/line'
 import type { PaymentMethod } from '@/core/order/order-record'
-import { newSubmission, type OrderSubmission } from '../shared/store-order'
+import { newSubmission, type OrderSubmission } from '../shared/store-new-order'
 import { endOf, oneMonthEnd, oneYearEnd } from '../shared/periods'
 
 /**

@@ -14,7 +14,7 @@ import {
   type HttpError,
 } from '@/core'
 import { OXYGEN_ELIGIBILITIES } from '@/clients'
-import { StillProcessingError, storeOrder, type SubmittedOrder } from '../shared/store-order'
+import { StillProcessingError, storeNewOrder, type SubmittedOrder } from '../shared/store-new-order'
 import { plainPhone, type RentalType } from '@/core/order/order-record'
 import { CUSTOMER_TYPES, questionForOne, registerNewClients } from '../shared/register-clients'
 import { formatOxygenRentalConflicts } from '../shared/rental-conflicts'
@@ -161,7 +161,7 @@ export function useSubmission(form: {
           return null
         }
         const order = toOrderRecord(draft, kind, form.diabetesResults())
-        const stored = await storeOrder(order, draft.delivery, form.keep, [...draft.store_products])
+        const stored = await storeNewOrder(order, draft.delivery, form.keep, [...draft.store_products])
         if (!stored) return null
         form.commentAdd()
         const now = toOrderRecord(draft, kind, form.diabetesResults())

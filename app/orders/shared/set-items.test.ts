@@ -3,9 +3,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { $dialog, $globalState } from '@/core'
 import { linesOfSet } from '@/core/order/line-sources'
 import { startForTest, type TestServer } from '../../../server/testing/server'
-import { createOrder } from '../detail/record/stored-order'
+import { createOrderEditor } from '../detail/record/order-editor'
 import { toSentLines } from './sent-lines'
-import { newSubmission, storeOrder } from './store-order'
+import { newSubmission, storeNewOrder } from './store-new-order'
 
 let server: TestServer
 beforeAll(async () => {
@@ -44,7 +44,7 @@ test('items of a set that a colleague edits meanwhile are stored under their own
   const lines = pick()
   const store = () => {
     const order = { name: '김하늘', orderdate: '2027-01-02', products: toSentLines(lines) }
-    return storeOrder(order as never, newSubmission(), async () => {}, lines)
+    return storeNewOrder(order as never, newSubmission(), async () => {}, lines)
   }
   const cover = { category: '침구', name: '커버', quantity: 1, price: 9_000 }
   await edit([cover, ...items.toReversed()])
@@ -52,7 +52,7 @@ test('items of a set that a colleague edits meanwhile are stored under their own
   expect(ordered(orderId)).toEqual(expected)
 
   // The same in a stored order, which keeps its own lines.
-  const order = createOrder(orderId, {}, { isOrder: true })
+  const order = createOrderEditor(orderId, {}, { isOrder: true })
   await order.load()
   order.lines.push(...pick().slice(0, 1))
   await edit(items)

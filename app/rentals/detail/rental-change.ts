@@ -1,8 +1,8 @@
 import type { RentalChange } from '@bridge/server'
-import type { OrderStoring, StoredOrderState } from '@/orders/detail'
+import type { OrderEditor, OrderStoring } from '@/orders/detail'
 import { ask } from '@/core'
 
-type Fields = StoredOrderState['fields']
+type Fields = OrderEditor['fields']
 
 /** Fields of the order that the rental page can change. */
 export const rentalChange = (fields: Fields): RentalChange => ({

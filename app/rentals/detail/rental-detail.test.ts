@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
 import { $dialog, globalMessageSystem } from '@/core'
-import { createOrder } from '@/orders/detail'
+import { createOrderEditor } from '@/orders/detail'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
 import { storingRental } from './rental-change'
 import { changeRental } from './stop-rental'
@@ -93,7 +93,7 @@ afterEach(() => {
 async function open() {
   const scope = effectScope()
   const page = scope.run(() => {
-    const order = createOrder(7, {}, { storing: storingRental, isOrder: true })
+    const order = createOrderEditor(7, {}, { storing: storingRental, isOrder: true })
     const history = useRentalHistory(order)
     return { order, history, extension: useExtension(order, history) }
   })!
@@ -280,7 +280,7 @@ test('typed dates are stored, but not before the order was read', async () => {
   order.fields.oxygen_end = '2026-12-31'
   await order.save()
   expect(stored).toMatchObject({ oxygen_end: '2026-12-31', rental_end: '2026-01-31' })
-  const unread = createOrder(7, {}, { storing: storingRental, isOrder: true })
+  const unread = createOrderEditor(7, {}, { storing: storingRental, isOrder: true })
   expect(await unread.save()).toBe(false)
   expect(sent('POST /updateRental/:orderId')).toBe(1)
 })

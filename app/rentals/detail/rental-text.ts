@@ -1,10 +1,10 @@
 import { deliveryMethodLabel, deliveryStatusLabel } from '@/core'
 import { lineNames } from '@/orders'
-import type { StoredOrderState } from '@/orders/detail'
+import type { OrderEditor } from '@/orders/detail'
 
 /** Text about a rental, for a message to colleagues. */
 export function rentalText(
-  { fields, lines }: Pick<StoredOrderState, 'fields' | 'lines'>,
+  { fields, lines }: Pick<OrderEditor, 'fields' | 'lines'>,
   memos: readonly string[],
 ): string {
   const facts = {

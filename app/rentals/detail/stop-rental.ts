@@ -1,6 +1,6 @@
 import { $dialog, ask, failureReason, isReported } from '@/core'
 import { tellRunningTransfers } from '@/core/order/running-transfers'
-import type { StoredOrderState } from '@/orders/detail'
+import type { OrderEditor } from '@/orders/detail'
 
 const silent = { silent: true }
 
@@ -22,7 +22,7 @@ const TEXTS = {
 } as const
 
 /** Stops or resumes a rental, and reloads it, also after a failure. */
-export async function changeRental(order: StoredOrderState, change: keyof typeof TEXTS): Promise<void> {
+export async function changeRental(order: OrderEditor, change: keyof typeof TEXTS): Promise<void> {
   const { question, done, failed, refused, alreadyDone } = TEXTS[change]
   const answer = await $dialog.confirm({ kind: 'warning', cancel: '취소', focus: 'cancel', ...question })
   if (answer !== 'ok') return

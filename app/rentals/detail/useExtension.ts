@@ -13,7 +13,7 @@ import {
   showFailure,
 } from '@/core'
 import { addDays, dayOf } from '@/core/text/days'
-import { fieldsOf, type StoredOrderState } from '@/orders/detail'
+import { fieldsOf, type OrderEditor } from '@/orders/detail'
 import { nextEnd } from '../list/extend-rentals'
 import {
   extendedTo,
@@ -32,7 +32,7 @@ const MONTH_DAYS = 30
 const MAX_DAYS = 3650
 
 /** Extends a rental and records the payment. An unfinished extension is completed before the next one, also after a restart. */
-export function useExtension(order: StoredOrderState, history: RentalHistory) {
+export function useExtension(order: OrderEditor, history: RentalHistory) {
   const state = reactive({
     /** Payment of an unfinished extension. */
     missing: null as Payment | null,

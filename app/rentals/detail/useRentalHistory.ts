@@ -2,7 +2,7 @@ import { computed, reactive, toRefs, watch } from 'vue'
 import type { RentalHistoryEntry } from '@bridge/server'
 import { $dialog, $format, ask, RefusedPayload, showFailure } from '@/core'
 import { dayOf } from '@/core/text/days'
-import type { StoredOrderState } from '@/orders/detail'
+import type { OrderEditor } from '@/orders/detail'
 import {
   accountMemo,
   isOfSentAccount,
@@ -29,7 +29,7 @@ export const askForPayment = (
   })
 
 /** The history of a rental, and its numbered periods. */
-export function useRentalHistory(order: StoredOrderState) {
+export function useRentalHistory(order: OrderEditor) {
   const silent = { silent: true }
   const list = usePaymentList<RentalHistoryEntry>({
     title: '대여 이력',

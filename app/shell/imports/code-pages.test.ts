@@ -1,6 +1,6 @@
 import * as library from '@e965/xlsx'
 import { expect, test } from 'vitest'
-import { readAnySheet } from '@bridge/imports/sheet'
+import { readAnySheet } from '@bridge/imports/read-sheet'
 import { codePages } from './code-pages'
 
 test('an old workbook is decoded with its Korean code page', () => {

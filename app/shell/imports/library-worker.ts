@@ -1,5 +1,5 @@
 import * as library from '@e965/xlsx'
-import { readAnySheet } from '@bridge/imports/sheet'
+import { readAnySheet } from '@bridge/imports/read-sheet'
 import { codePages } from './code-pages'
 import { serveFiles } from './reader'
 

@@ -1,4 +1,4 @@
-import { readQuickSheet } from '@bridge/imports/sheet'
+import { readQuickSheet } from '@bridge/imports/read-sheet'
 import { serveFiles } from './reader'
 
 serveFiles(readQuickSheet)

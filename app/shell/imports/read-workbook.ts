@@ -1,5 +1,5 @@
-import type { Reading } from '@bridge/imports/read-records'
-import type { SheetContent } from '@bridge/imports/sheet'
+import type { Reading } from '@bridge/imports/read-rows'
+import type { SheetContent } from '@bridge/imports/read-sheet'
 import { assertReadable, RefusedPayload } from '@/core'
 import type { Message, Sheets, Task } from './reader'
 

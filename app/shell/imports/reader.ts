@@ -1,6 +1,6 @@
-import { readRows, type Reading } from '@bridge/imports/read-records'
-import { RefusedWorkbook, type SheetContent } from '@bridge/imports/sheet'
-import * as sheets from '@bridge/imports/sheets'
+import { readRows, type Reading } from '@bridge/imports/read-rows'
+import { RefusedWorkbook, type SheetContent } from '@bridge/imports/read-sheet'
+import * as sheets from '@bridge/imports/columns'
 
 /** The kinds of workbooks. */
 export type Sheets = Omit<typeof sheets, 'isByResident'>

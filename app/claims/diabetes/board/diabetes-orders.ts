@@ -6,7 +6,7 @@ import { acceptedClaimIds } from '../../run/accepted-claims'
 import { diabetesRow, isSamePatient } from './rows'
 
 /** Claims that the insurer has, or may have, according to the log. */
-const attemptedClaimIds = () => claimLog.recordsOf('diabetes', 'accepted', 'unknown', 'sending')
+const attemptedClaimIds = () => claimLog.claimIds('diabetes', 'accepted', 'unknown', 'sending')
 
 /** The company's diabetes orders, with their claims. */
 const orders = claimOrders({

@@ -9,7 +9,7 @@ import { ClaimExistsError, mergeIntoExisting } from '../../form/existing-claim'
 import { askClaimPatient } from '../../patient'
 import { countLabel, findDuplicateClaim, type HistoryEntry } from '../history'
 import { nextClaim, NO_DEVICES, type OrderFacts } from '../next-claim'
-import { deleteIfDuplicate, fileClaim, readOrder } from '../order-claims'
+import { addToGroups, deleteIfDuplicate, readOrder } from '../order-claims'
 import { describeExisting, describeNewType } from '../next-claim-texts'
 import { blankClaim, sentClaim, type OxygenClaimForm } from '../record'
 import { receiptTypeOf, SIDES, sidesOf, usageEnd, withOwnSides, type Side } from '../sides'
@@ -243,7 +243,7 @@ export function createClaimForm(orderId: number, initialClaimId: number | null, 
     const id = data.oxygenDataId
     const earlier = await deleteIfDuplicate(orderId, id, (others) => findDuplicateClaim(claim, others, null))
     if (earlier) throw new ClaimExistsError(earlier.claim, earlier.id)
-    await fileClaim(id, claim)
+    await addToGroups(id, claim)
     return id
   }
 

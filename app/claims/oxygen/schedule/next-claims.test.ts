@@ -72,7 +72,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-test('the next cycle is stored and filed under its month', async () => {
+test('the next cycle is stored and added to the group of its month', async () => {
   rows[0].certificate_id = '자체'
   rows[0].certificate_pw = 'own'
   await createNextClaimForPatient(patient(2))

@@ -3,7 +3,7 @@ import { ask, isOutcomeUnknown } from '@/core'
 import { patientMismatch } from '../../patient'
 import type { HistoryEntry } from '../history'
 import { isSameCycle, nextClaim } from '../next-claim'
-import { deleteIfDuplicate, fileClaim, readOrder } from '../order-claims'
+import { addToGroups, deleteIfDuplicate, readOrder } from '../order-claims'
 import { sentClaim, type OxygenClaimForm } from '../record'
 
 /** The claim of a board from which the next one is created. */
@@ -86,6 +86,6 @@ export async function makeNextClaim(row: ClaimSource, isSure = false): Promise<N
     earlier.find((entry) => entry.id !== source.id && isSameCycle(claim, entry.claim)),
   )
   if (first) return { end: 'exists', claim: first.claim }
-  await fileClaim(id, claim)
+  await addToGroups(id, claim)
   return { end: 'made', claim, before }
 }

@@ -12,7 +12,7 @@ const readCollection = (orderId: number) =>
 /** Orders with their payments, memos, returns, repairs and collections. */
 export const orderWrites = {
   'POST /orderDetailsBatch': 'read',
-  /** Has its own key, see `orders/shared/store-order`. */
+  /** Has its own key, see `orders/shared/store-new-order`. */
   'POST /order': 'numbered',
   'PUT /order/:id': {
     async isApplied({ id, products, orderdate, diabetesClaimInfo: _, ...fields }) {

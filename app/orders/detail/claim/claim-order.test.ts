@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { lineOfStored } from '@/core/order/line-sources'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import { claimedOxygenType, claimOrderOf } from './claim-order'
 
 test.each([
@@ -10,7 +10,7 @@ test.each([
   ['of a device', '보조기기', 'CANE-1', 'X', 'CANE-1'],
 ])('the barcode sent to the insurer: %s', (_, name0, bcode, icode, sent) => {
   const line = lineOfStored({ name0, icode, quantity: 1, options: { bcode: [bcode] } })
-  const order = { id: 1, kind: 'assistance', fields: {}, lines: [line] } as unknown as StoredOrderState
+  const order = { id: 1, kind: 'assistance', fields: {}, lines: [line] } as unknown as OrderEditor
   const { products } = claimOrderOf(order, { num: 3 })
   expect(products[0].barcode).toBe(sent)
 })

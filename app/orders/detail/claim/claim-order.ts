@@ -2,7 +2,7 @@ import { claimedLines, type AnyClaim, type ClaimKind, type ClaimOrder } from '@/
 import { concentratorsOf, deviceKindOf } from '@/core/order/oxygen-items'
 import { isCollected, type OrderLine } from '@/core/order/line'
 import { shownBarcode } from '@/core/order/line-sources'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 
 /** The types of concentrators in an order, as stored in `oxygen_type`. */
 export function determineOxygenType(lines: readonly OrderLine[]): string {
@@ -24,7 +24,7 @@ function claimedBarcode({ item, units }: OrderLine): string {
 }
 
 /** Order data that the portal needs in addition to the claim. */
-export const claimOrderOf = ({ id, fields, lines, kind }: StoredOrderState, claim: AnyClaim): ClaimOrder => ({
+export const claimOrderOf = ({ id, fields, lines, kind }: OrderEditor, claim: AnyClaim): ClaimOrder => ({
   id,
   oxygenType: kind === 'oxygen' ? claimedOxygenType(lines) : '',
   oxygenStart: fields.oxygen_start,

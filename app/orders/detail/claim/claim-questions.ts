@@ -18,7 +18,7 @@ import {
 } from '@/core'
 import type { OrderDocument } from '@/core/order/order-documents'
 import { fieldsOf } from '../../shared/order-fields'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import { claimOrderOf } from './claim-order'
 import type { Claim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -48,11 +48,10 @@ export async function requireClaimData(
 }
 
 /** The claim must match the invoices, which are made from the stored order. */
-export async function saveOrderFirst(order: StoredOrderState, { claims }: Claim): Promise<boolean> {
+export async function saveOrderFirst(order: OrderEditor, { claims }: Claim): Promise<boolean> {
   await order.load()
   const stored = { ...order, fields: fieldsOf(order.stored), lines: order.storedLines }
-  const contentOf = (one: StoredOrderState) =>
-    stableStringify(claims.map((claim) => claimOrderOf(one, claim)))
+  const contentOf = (one: OrderEditor) => stableStringify(claims.map((claim) => claimOrderOf(one, claim)))
   const text = '공단에는 저장된 품목과 날짜로 청구합니다.\n먼저 저장하시겠습니까?'
   return ensureSaved(contentOf(order) !== contentOf(stored), order.save, { text, ok: '저장하고 진행' })
 }

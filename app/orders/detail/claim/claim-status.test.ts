@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { $dialog, emitPageEvent } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { createOrder, type OrderEvents } from '../record/stored-order'
+import { createOrderEditor, type OrderEvents } from '../record/order-editor'
 import type { Claim } from './useClaim'
 import { useClaimStatus } from './useClaimStatus'
 
@@ -23,7 +23,7 @@ test('a rejection is recorded once, even if storing the status fails first', asy
       if (isDown) throw refusal(500)
     },
   })
-  const order = createOrder(7, { claimStatusChanged: told } as unknown as OrderEvents)
+  const order = createOrderEditor(7, { claimStatusChanged: told } as unknown as OrderEvents)
   const claim = { kind: 'oxygen', latest: { num: 3 }, loadRejects: async () => {} } as unknown as Claim
   const status = useClaimStatus(order, claim)
 
@@ -40,7 +40,7 @@ test('a rejection is recorded once, even if storing the status fails first', asy
 })
 
 test('an order shows that its claims were completed on another page', () => {
-  const status = useClaimStatus(createOrder(7, {} as OrderEvents), {} as Claim)
+  const status = useClaimStatus(createOrderEditor(7, {} as OrderEvents), {} as Claim)
   emitPageEvent('claim-display-status-completed', { orderIds: [8] })
   expect(status.current).toBe('미청구')
   emitPageEvent('claim-display-status-completed', { orderIds: [7, 8] })
@@ -57,7 +57,7 @@ test('the order list is notified when a claim is withdrawn', async () => {
   })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const told = vi.fn()
-  const order = createOrder(7, { claimStatusChanged: told }, { isOrder: true })
+  const order = createOrderEditor(7, { claimStatusChanged: told }, { isOrder: true })
   useClaimStatus(order, {} as Claim)
   await order.load()
   await order.load()

@@ -3,12 +3,12 @@ import { $dialog, openScreen } from '@/core'
 import { prescriptionsOf } from '@/core/order/order-documents'
 import { dayOf } from '@/core/text/days'
 import { documentProps } from '../record/open-documents'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import type { Claim } from './useClaim'
 import type { Documents } from './useDocuments'
 
 /** Opens the application for the electricity discount of oxygen patients, or its cancellation. */
-export async function openElectricityDocuments(order: StoredOrderState, documents: Documents, claim: Claim) {
+export async function openElectricityDocuments(order: OrderEditor, documents: Documents, claim: Claim) {
   const answer = await $dialog.confirm({
     kind: 'question',
     title: '문서 선택',

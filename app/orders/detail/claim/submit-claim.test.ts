@@ -4,7 +4,7 @@ import { $dialog } from '@/core'
 import { lineOfStored } from '@/core/order/line-sources'
 import { fakeServer } from '@/testing/fake-server'
 import { fieldsOf } from '../../shared/order-fields'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import { claimSubmission } from './submit-claim'
 import { useClaim, type Claim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -20,7 +20,7 @@ const storedOrder = (more: object = {}) =>
     load: vi.fn(),
     save: vi.fn(async () => false),
     ...more,
-  }) as unknown as StoredOrderState
+  }) as unknown as OrderEditor
 
 const strips = (quantity: number) => lineOfStored({ name0: '당뇨용품', name3: '검사지', quantity })
 

@@ -22,7 +22,7 @@ import {
   showFailure,
   type MessageType,
 } from '@/core'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import { chooseClaim } from './choose-claim'
 import { claimOrderOf } from './claim-order'
 import {
@@ -43,7 +43,7 @@ const mayDelegate = ({ status }: AnyClaim) => ['청구등록', '위임내역등�
 
 /** The claim steps that are sent to the insurer. */
 export function claimSubmission(
-  order: StoredOrderState,
+  order: OrderEditor,
   claim: Claim,
   documents: Documents,
   enterClaim: () => unknown,

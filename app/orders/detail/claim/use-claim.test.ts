@@ -3,7 +3,7 @@ import { claimLog } from '@/claims'
 import { $dialog } from '@/core'
 import { failureList } from '@/testing/failure-list'
 import { fakeServer } from '@/testing/fake-server'
-import { createOrder } from '../record/stored-order'
+import { createOrderEditor } from '../record/order-editor'
 import { claimAt } from './claims-by-urgency'
 import { useClaim } from './useClaim'
 import type { Documents } from './useDocuments'
@@ -44,7 +44,7 @@ afterEach(() => {
 })
 
 async function openOrder(kind: 'oxygen' | 'diabetes') {
-  const order = createOrder(7, {})
+  const order = createOrderEditor(7, {})
   order.flags = { hasOxygenGenerator: kind === 'oxygen', hasDiabetesProduct: kind === 'diabetes' }
   const claim = useClaim(order, documents)
   await vi.waitFor(() => expect(claim.phase).toBe('ready'))

@@ -31,7 +31,7 @@ import {
 import { $toast, ask, emitPageEvent, latest, onPageEvents, showFailure, todayInKorea } from '@/core'
 import { nameWithoutExtension } from '@/core/order/order-documents'
 import { useCollection } from '../delivery/useCollection'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import { chooseClaim } from './choose-claim'
 import { claimsByUrgency, isOpen, MAYBE_SENT } from './claims-by-urgency'
 import type { Documents } from './useDocuments'
@@ -41,7 +41,7 @@ export const cycleOf = (claim: AnyClaim): number =>
   Math.max(countOf(rowOf(claim).home_count), countOf(rowOf(claim).mobile_count))
 
 /** The claims of the order: stage, next step and problems. */
-export function useClaim(order: StoredOrderState, documents: Documents) {
+export function useClaim(order: OrderEditor, documents: Documents) {
   const kind = order.kind as ClaimKind
   const collection = useCollection(order)
   const state = reactive({

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { $dialog, $toast, ask, onPageEvents, showFailure } from '@/core'
 import { CLAIM_DONE, CLAIM_REJECTED, CLAIM_STEPS } from '../../list/claim-status'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import type { Claim } from './useClaim'
 
 export const CLAIM_STATES = [...CLAIM_STEPS, CLAIM_REJECTED]
@@ -12,7 +12,7 @@ interface Reject {
 }
 
 /** The claim status that staff set for the order list. It doesn't change the claim's stage. */
-export function useClaimStatus(order: StoredOrderState, claim: Claim) {
+export function useClaimStatus(order: OrderEditor, claim: Claim) {
   /** Set by the user or by completed claims since the order was loaded. */
   const chosen = ref<string | null>(null)
   watch(

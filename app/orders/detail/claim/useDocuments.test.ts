@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { OrderImage } from '@bridge/server'
 import { $dialog, $toast } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import { useDocuments } from './useDocuments'
 
 /** As on the server: newest first. */
@@ -40,7 +40,7 @@ beforeEach(() => {
 afterEach(() => vi.clearAllMocks())
 
 async function open() {
-  const documents = useDocuments({ id: 7, notify: { imagesUploaded() {} } } as unknown as StoredOrderState)
+  const documents = useDocuments({ id: 7, notify: { imagesUploaded() {} } } as unknown as OrderEditor)
   await vi.waitFor(() => expect(documents.phase).toBe('ready'))
   return documents
 }

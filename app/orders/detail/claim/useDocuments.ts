@@ -19,10 +19,10 @@ import {
   readOrderDocuments,
   type OrderDocument,
 } from '@/core/order/order-documents'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 
 /** The documents of the order. Ticked ones are sent with a claim. */
-export function useDocuments(order: StoredOrderState) {
+export function useDocuments(order: OrderEditor) {
   const state = reactive({
     files: [] as OrderDocument[],
     /** IDs of documents. */

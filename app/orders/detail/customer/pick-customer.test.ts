@@ -8,7 +8,7 @@ import { $dialog } from '@/core'
 import { openedScreens, registerScreens } from '@/core/dialogs/screens'
 import { fakeServer } from '@/testing/fake-server'
 import AutoSendSwitch from './AutoSendSwitch.vue'
-import { createOrder, provideOrder } from '../record/stored-order'
+import { createOrderEditor, provideOrder } from '../record/order-editor'
 import AddressFields from './AddressFields.vue'
 import { fillFromClient } from './pick-customer'
 
@@ -81,7 +81,7 @@ test('a message that a colleague has changed is replaced only after a confirmati
       void Object.assign(order, { auto_send: 1, auto_send_message: input.auto_send_message }),
   })
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValue('ok')
-  const state = createOrder(7, {}, { isOrder: true })
+  const state = createOrderEditor(7, {}, { isOrder: true })
   const page = defineComponent(() => {
     provideOrder(state)
     return () => h(AutoSendSwitch)

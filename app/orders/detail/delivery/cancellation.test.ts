@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { $dialog, globalMessageSystem } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
-import { createOrder } from '../record/stored-order'
+import { createOrderEditor } from '../record/order-editor'
 import { useCollection } from './useCollection'
 
 afterEach(() => vi.restoreAllMocks())
@@ -61,7 +61,7 @@ test.each([
       'POST /cancelOrder': () => void (is_canceled = 1),
     })
     globalMessageSystem.setUserId('admin')
-    const order = createOrder(7, {}, { isOrder: true })
+    const order = createOrderEditor(7, {}, { isOrder: true })
     await order.load()
     effectScope().run(() => useCollection(order))
     order.fields.delivery_status = '6'
@@ -92,7 +92,7 @@ test.each([
       'GET /checkReturnStatus/:orderId': () => ({ isReturned: false }),
       'PUT /order/:id': () => ({}),
     })
-    const order = createOrder(7, {}, { isOrder: true })
+    const order = createOrderEditor(7, {}, { isOrder: true })
     await order.load()
     effectScope().run(() => useCollection(order))
     stored = { num: 7, is_canceled: 1, delivery_status: 6, cancel_manager: '한지우' }

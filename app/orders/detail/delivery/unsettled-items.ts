@@ -3,7 +3,7 @@ import { $format, ask } from '@/core'
 import { isPaid } from '@/payments'
 import { isClaimKind } from '../../shared/order-kind'
 import { isOpen } from '../claim/claims-by-urgency'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 
 const silent = { silent: true }
 
@@ -29,7 +29,7 @@ async function readPayments(orderId: number) {
 export async function listUnsettledItems({
   id: orderId,
   kind,
-}: Pick<StoredOrderState, 'id' | 'kind'>): Promise<string[]> {
+}: Pick<OrderEditor, 'id' | 'kind'>): Promise<string[]> {
   const [payments, issued, claims] = await Promise.all([
     readPayments(orderId),
     ask('GET /checkDocumentIssuance', { orderId, claimType: 'oxygen' }, silent).catch(() => null),

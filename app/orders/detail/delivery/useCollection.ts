@@ -6,17 +6,17 @@ import { cancelCollection, cancelPartialReturn, collectDevices } from '../../col
 import { isCollected } from '@/core/order/line'
 import { fetchStaffNames } from '@/core/order/staff'
 import { showStockWarnings } from '../../shared/stock-warnings'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import CancelForm, { type OrderCancellation } from './CancelForm.vue'
 import { listUnsettledItems } from './unsettled-items'
 
 const COLLECTED = '4'
 const CANCELED = '6'
 
-const instances = new WeakMap<StoredOrderState, Collected>()
+const instances = new WeakMap<OrderEditor, Collected>()
 type Collected = ReturnType<typeof createCollection>
 /** All regions share one instance per order. */
-export function useCollection(order: StoredOrderState): Collected {
+export function useCollection(order: OrderEditor): Collected {
   const collection = instances.get(order) ?? createCollection(order)
   instances.set(order, collection)
   return collection
@@ -26,7 +26,7 @@ export function useCollection(order: StoredOrderState): Collected {
  * Collection and cancellation of an order. Saving the delivery status "회수완료" or "취소" collects the devices or cancels the
  * order instead of storing the edits. Saving another status than "취소" revokes a cancellation first.
  */
-function createCollection(order: StoredOrderState) {
+function createCollection(order: OrderEditor) {
   const state = reactive({
     whole: null as Collection | null,
     partial: [] as PartialCollection[],

@@ -3,7 +3,7 @@ import type { StoredLine, StoredOrder } from '@bridge/server'
 import { $dialog, $toast } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { patientSharesOf } from '../../diabetes/support-view'
-import { createOrder, type OrderEvents } from '../record/stored-order'
+import { createOrderEditor, type OrderEvents } from '../record/order-editor'
 import { useClaimConditions } from './claim-conditions'
 
 const supply = { b_product_id: 1_000_005, name0: '당뇨용품', type: '박스' }
@@ -57,7 +57,7 @@ let isDown = false
 let orderLines = products
 
 const open = async () => {
-  const order = createOrder(7, { orderUpdated: () => {} } as OrderEvents)
+  const order = createOrderEditor(7, { orderUpdated: () => {} } as OrderEvents)
   await order.load()
   const { support: panel, reading } = useClaimConditions(order)
   await vi.waitFor(() => expect(reading.phase).not.toBe('loading'))

@@ -29,7 +29,7 @@ import {
   useSupport,
   type DiabetesCalc,
 } from '../../diabetes/support'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 
 const LABELS = {
   diabetesType: '당뇨 구분',
@@ -59,7 +59,7 @@ const recordOf = (of: Conditions, isForSensors: boolean): DiabetesClaimRecord =>
 })
 
 /** The prescription in the order's claims. It is edited in the diabetes panel and stored with the order. */
-export function useClaimConditions(order: StoredOrderState) {
+export function useClaimConditions(order: OrderEditor) {
   const calc = reactive(blankCalc())
   /** The order's claims, newest first: for sensors, for other supplies, or both. */
   const claims = shallowRef<readonly DiabetesClaim[]>([])

@@ -1,9 +1,9 @@
 import { $dialog, openScreen } from '@/core'
 import { toSentLines } from '../../shared/sent-lines'
 import { oxygenNumbers } from '../claim/claim-order'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 
-export const showOxygenHistory = (order: StoredOrderState) =>
+export const showOxygenHistory = (order: OrderEditor) =>
   openScreen('oxygen-history', {
     rentalId: order.stored.rental_id,
     oxyNumbers: oxygenNumbers(order.storedLines),
@@ -11,7 +11,7 @@ export const showOxygenHistory = (order: StoredOrderState) =>
   })
 
 /** Unsaved lines still contain the old device. Saving them after the replacement would restore it. */
-async function areLinesStored(order: StoredOrderState): Promise<boolean> {
+async function areLinesStored(order: OrderEditor): Promise<boolean> {
   const [now, stored] = [order.lines, order.storedLines].map((lines) =>
     JSON.stringify(toSentLines(lines, 'stored')),
   )
@@ -26,7 +26,7 @@ async function areLinesStored(order: StoredOrderState): Promise<boolean> {
   return answer === 'ok' && order.save()
 }
 
-export async function replaceOxygen(order: StoredOrderState): Promise<void> {
+export async function replaceOxygen(order: OrderEditor): Promise<void> {
   if (!(await areLinesStored(order))) return
   await openScreen('oxygen-replacement', {
     orderId: order.id,

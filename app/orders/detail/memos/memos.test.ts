@@ -3,7 +3,7 @@ import { effectScope } from 'vue'
 import { $dialog, $globalState } from '@/core'
 import { fakeServer, refusal } from '@/testing/fake-server'
 import { memoThread } from '@/core/order/memo-thread'
-import { createOrder, type OrderEvents } from '../record/stored-order'
+import { createOrderEditor, type OrderEvents } from '../record/order-editor'
 import { useMemos } from './useMemos'
 
 vi.mock('@/core/session/drafts', async (load) => ({
@@ -24,7 +24,7 @@ test('an unstored memo counts as unsaved, and deleting one needs a confirmation'
       if (isRefused) throw refusal(409)
     },
   })
-  const order = createOrder(7, {} as OrderEvents)
+  const order = createOrderEditor(7, {} as OrderEvents)
   const memos = effectScope().run(() => useMemos(order))!
   memos.text = '내일 전화'
   const refused = memos.send()
@@ -57,7 +57,7 @@ test('a memo stored after its page was left does not come back as an unfinished 
     'POST /comment/:orderId': () => new Promise<void>((resolve) => (answer = resolve)),
   })
   const page = effectScope()
-  const memos = page.run(() => useMemos(createOrder(7, {} as OrderEvents), 'memo_7'))!
+  const memos = page.run(() => useMemos(createOrderEditor(7, {} as OrderEvents), 'memo_7'))!
   memos.text = '내일 전화'
   await vi.waitFor(() => expect(localStorage.getItem('memo_7')).toBe('내일 전화'))
   const stored = memos.send()
@@ -80,7 +80,7 @@ test('feedback names the user who wrote it, not the person in charge of the orde
     'GET /getFeedback/:orderId': () => ({ data: [] }),
     'POST /createFeedback': (sent) => ({ data: sent }),
   })
-  const order = createOrder(7, {} as OrderEvents)
+  const order = createOrderEditor(7, {} as OrderEvents)
   order.fields.manager = '김담당'
   const memos = effectScope().run(() => useMemos(order))!
   await memos.toggleFeedback({ num: 3, text: '전화함' } as never)

@@ -2,11 +2,11 @@ import { onScopeDispose, reactive, ref, toRef, toRefs, watch } from 'vue'
 import type { Feedback, OrderMemo } from '@bridge/server'
 import { $dialog, $globalState, ask, emitPageEvent, readKept, showFailure, useKeptText } from '@/core'
 import { memoThread } from '@/core/order/memo-thread'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import FeedbackForm, { type FeedbackText } from './FeedbackForm.vue'
 
 /** The memos of an order with their images and feedback requests. */
-export function useMemos(order: StoredOrderState, keptAs?: string) {
+export function useMemos(order: OrderEditor, keptAs?: string) {
   const thread = memoThread(order.id)
   const { memos, isLoading, failed } = toRefs(thread)
   const state = reactive({

@@ -2,7 +2,7 @@ import { $dialog, openScreen } from '@/core'
 import { hasAccounts, storePendingPayments, type AccountSentForOrder } from '@/payments'
 import { isCollected } from '@/core/order/line'
 import { lineNames } from '../../shared/line-view'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 
 interface AccountPayments {
   reload: () => Promise<unknown>
@@ -14,7 +14,7 @@ interface AccountPayments {
  * still unstored, it only stores those.
  */
 export async function sendAccount(
-  order: StoredOrderState,
+  order: OrderEditor,
   { reload, recordAccount: onVirtualAccountSent }: AccountPayments,
 ): Promise<void> {
   if (!hasAccounts()) {

@@ -5,7 +5,7 @@ import { effectScope } from 'vue'
 import { $dialog, emitPageEvent, type FormBody } from '@/core'
 import { AMOUNT_TOO_HIGH } from '@/core/text/money'
 import { fakeServer, networkError } from '@/testing/fake-server'
-import { createOrder, type OrderEvents } from '../record/stored-order'
+import { createOrderEditor, type OrderEvents } from '../record/order-editor'
 import { entriesOf } from './payment-entry'
 import PaymentForm from './PaymentForm.vue'
 import { usePayments } from './usePayments'
@@ -35,7 +35,7 @@ test('a payment is stored once if its response is lost and the user enters it ag
     },
     'PUT /order/:id/payment': () => ({}),
   })
-  const order = createOrder(7, { paymentUpdated: () => {} } as unknown as OrderEvents)
+  const order = createOrderEditor(7, { paymentUpdated: () => {} } as unknown as OrderEvents)
   const payments = effectScope().run(() => usePayments(order))!
   await vi.waitFor(() => expect(payments.entries).toHaveLength(1))
   await payments.choose('카드')
@@ -75,7 +75,7 @@ test.each<
     'GET /getPaymentHistory/:orderId': () => ({ data: [...stored] }),
     'POST /savePaymentHistory': (input) => void stored.push({ ...input, id: 3 }),
   })
-  const payments = effectScope().run(() => usePayments(createOrder(7, {}, { isOrder: true })))!
+  const payments = effectScope().run(() => usePayments(createOrderEditor(7, {}, { isOrder: true })))!
   await vi.waitFor(() => expect(payments.entries).toHaveLength(1))
   await payments.choose('현금')
   expect([question.mock.calls.length, stored.length - 1, isOver]).toEqual(expected)
@@ -84,7 +84,7 @@ test.each<
 test('payments that were stored in the background are shown', async () => {
   const stored: object[] = []
   fakeServer({ 'GET /getPaymentHistory/:orderId': () => ({ data: [...stored] }) })
-  const payments = effectScope().run(() => usePayments(createOrder(7, {}, { isOrder: true })))!
+  const payments = effectScope().run(() => usePayments(createOrderEditor(7, {}, { isOrder: true })))!
   stored.push({ id: 1, paymentType: '현금', paymentAmount: 30_000 })
   emitPageEvent('background-work-done')
   await vi.waitFor(() => expect(payments.entries).toHaveLength(1))
@@ -121,7 +121,7 @@ test('a payment form closes even if the payments are reloaded at the same time',
     'POST /savePaymentHistory': () => {},
     'PUT /order/:id/payment': () => ({}),
   })
-  const order = createOrder(7, {})
+  const order = createOrderEditor(7, {})
   const payments = effectScope().run(() => usePayments(order))!
   void payments.choose('카드')
   await vi.waitFor(() => expect(isStored).toBe(true))
@@ -155,7 +155,7 @@ test.each([
     'GET /orderType/:id': () => flags,
     'GET /getPaymentHistory/:orderId': () => ({ data: [cash] }),
   })
-  const order = createOrder(7, {}, { isOrder: true })
+  const order = createOrderEditor(7, {}, { isOrder: true })
   await order.load()
   const payments = effectScope().run(() => usePayments(order))!
   await vi.waitFor(() => expect([payments.paid, payments.unpaid]).toEqual([30_000, unpaid]))
@@ -170,7 +170,7 @@ test('a memo that a colleague has changed, too, needs a confirmation', async () 
     'POST /updatePaymentMemo/:id': (input) => void (memo = input.memo!),
   })
   const question = vi.spyOn($dialog, 'confirm').mockResolvedValueOnce(null).mockResolvedValue('ok')
-  const payments = effectScope().run(() => usePayments(createOrder(7, {}, { isOrder: true })))!
+  const payments = effectScope().run(() => usePayments(createOrderEditor(7, {}, { isOrder: true })))!
   memo = '입금 확인'
   // The list may be reloaded while the user types.
   await payments.load()

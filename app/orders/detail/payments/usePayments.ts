@@ -27,7 +27,7 @@ import {
 import { sumOfLines } from '@/core/order/line'
 import { dayOf } from '@/core/text/days'
 import { isClaimKind } from '../../shared/order-kind'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import PaymentForm, { type ReceivedPayment } from './PaymentForm.vue'
 
 const factsOf = ({ paymentDate, paymentType, paymentAmount, memo }: OrderPayment) => [
@@ -41,7 +41,7 @@ const contentOf = (payment: Pick<OrderPayment, 'paymentDate' | 'paymentType' | '
   String([dayOf(payment.paymentDate), payment.paymentType, Number(payment.paymentAmount)])
 
 /** The payment method and the payments of an order. */
-export function usePayments(order: StoredOrderState) {
+export function usePayments(order: OrderEditor) {
   const options = { silent: true }
   const list = usePaymentList<OrderPayment>({
     title: '결제 이력',

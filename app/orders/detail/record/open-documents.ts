@@ -5,10 +5,10 @@ import type { OrderLine } from '@/core/order/line'
 import { readOrderDocuments, type OrderDocument } from '@/core/order/order-documents'
 import { isClaimKind } from '../../shared/order-kind'
 import { toSentLines } from '../../shared/sent-lines'
-import type { StoredOrderState } from './stored-order'
+import type { OrderEditor } from './order-editor'
 
 /** Props for screens that make documents of the order. The finished PDF is stored with the order. */
-export const documentProps = (order: StoredOrderState) => ({
+export const documentProps = (order: OrderEditor) => ({
   orderId: order.id,
   kind: order.kind,
   customer: { ...order.fields },
@@ -16,17 +16,17 @@ export const documentProps = (order: StoredOrderState) => ({
   onRegisterPdf: order.attachDocument,
 })
 
-const serializeLines = (lines: StoredOrderState['lines']) => JSON.stringify(toSentLines(lines, 'stored'))
+const serializeLines = (lines: OrderEditor['lines']) => JSON.stringify(toSentLines(lines, 'stored'))
 
 /** The order's lines without those that belong on the documents of its claims. */
-export async function linesToInvoice({ id, kind, lines }: StoredOrderState): Promise<readonly OrderLine[]> {
+export async function linesToInvoice({ id, kind, lines }: OrderEditor): Promise<readonly OrderLine[]> {
   if (!isClaimKind(kind)) return lines
   const claims = await readClaims(kind, id)
   return claims.length ? unclaimedLines(kind, claims, lines) : lines
 }
 
 /** Opens the order's tax documents. They must match the stored lines, so unsaved lines are saved first. */
-export async function openOrderDocuments(order: StoredOrderState): Promise<void> {
+export async function openOrderDocuments(order: OrderEditor): Promise<void> {
   if (serializeLines(order.lines) !== serializeLines(order.storedLines)) {
     const answer = await $dialog.confirm({
       kind: 'question',
@@ -47,7 +47,7 @@ export async function openOrderDocuments(order: StoredOrderState): Promise<void>
 }
 
 /** Opens a text message or fax to the customer. The order's documents can be attached. */
-export async function openMessage(order: StoredOrderState): Promise<void> {
+export async function openMessage(order: OrderEditor): Promise<void> {
   const { name, phone1, phone2 } = order.fields
   // The window shows them when they are read.
   const files = shallowReactive<OrderDocument[]>([])

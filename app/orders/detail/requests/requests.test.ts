@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { $dialog } from '@/core'
 import { fakeServer } from '@/testing/fake-server'
-import { createOrder } from '../record/stored-order'
+import { createOrderEditor } from '../record/order-editor'
 import { useRequests } from './useRequests'
 
 test.each([
@@ -27,7 +27,7 @@ test.each([
       }),
       'GET /checkDocumentIssuance': () => ({ cashReceipt: 'R-1' }),
     })
-    const order = createOrder(50, { orderUpdated() {} })
+    const order = createOrderEditor(50, { orderUpdated() {} })
     await order.load()
     await useRequests(order).changeStep()
     expect(alert).toHaveBeenCalledExactlyOnceWith(kind, expect.anything(), expect.stringMatching(told))
@@ -53,7 +53,7 @@ test('the step that a colleague has set meanwhile is replaced only after a quest
     'GET /getAsOrders': () => ({ data: [] }),
     'GET /orderDetail/:id': () => ({ order: { num: 7 }, products: [] }),
   })
-  const order = createOrder(50, {})
+  const order = createOrderEditor(50, {})
   await order.load()
   await useRequests(order).changeStep()
   expect(confirm.mock.lastCall![0].html).toMatch(/반품 상태.*환불\/교환.*검수/)

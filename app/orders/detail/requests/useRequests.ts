@@ -17,7 +17,7 @@ import { AS_ORDER_STEPS, RETURN_ORDER_STEPS, stepLabelOf } from '../../shared/re
 import { toSentLines } from '../../shared/sent-lines'
 import { listUnsettledItems } from '../delivery/unsettled-items'
 import { resolveOrder, type OpenedAs } from '../record/opened-as'
-import type { StoredOrderState } from '../record/stored-order'
+import type { OrderEditor } from '../record/order-editor'
 import { sentFields } from '../../shared/order-fields'
 import RequestForm, { type RequestChoice } from './RequestForm.vue'
 import StepForm from './StepForm.vue'
@@ -59,7 +59,7 @@ const REPAIR_REFUSALS: Refusals = {
 }
 
 /** Creates and changes returns and repairs of the order. */
-export function useRequests(order: StoredOrderState) {
+export function useRequests(order: OrderEditor) {
   const options = { silent: true }
 
   type Store = (choice: RequestChoice) => Promise<boolean>

@@ -8,7 +8,7 @@ import { isCollected, setQuantity, type OrderLine } from '@/core/order/line'
 import { lineOfStored } from '@/core/order/line-sources'
 import { watchEarlierPayer } from '../customer/earlier-payer'
 import { linesToInvoice, openMessage, openOrderDocuments } from './open-documents'
-import { createOrder, type OrderEvents, type StoredOrderState } from './stored-order'
+import { createOrderEditor, type OrderEditor, type OrderEvents } from './order-editor'
 
 const line = (fields: object = {}) =>
   ({ id: 1, b_product_id: 1_000_005, name3: '마스크', quantity: 1, buyprice: 100, ...fields }) as StoredLine
@@ -20,7 +20,7 @@ let isLost = false
 
 const events = {} as OrderEvents
 const open = async (given = 7) => {
-  const order = createOrder(given, events)
+  const order = createOrderEditor(given, events)
   await order.load()
   return order
 }
@@ -104,7 +104,7 @@ test.each([
   ['with a claim, only lines that it does not contain', [{ num: 3 }], ['혈압계']],
 ])('the documents of an order propose %s', async (_, claims, names) => {
   products = [line({ name0: '당뇨용품', name3: '펜니들' }), line({ name0: '기타용품', name3: '혈압계' })]
-  const order = { ...(await open()), kind: 'diabetes' } as StoredOrderState
+  const order = { ...(await open()), kind: 'diabetes' } as OrderEditor
   fakeServer({ 'GET /diabetesClaimData/:orderId': () => ({ data: claims }) })
   expect((await linesToInvoice(order)).map(({ item }) => item.name)).toEqual(names)
 })
@@ -330,7 +330,7 @@ test.each([
     'GET /thebill/returnTermination': () => ({ data: { members: [{ memberName: stored.name }] } }),
   })
   const notified = vi.spyOn(globalMessageSystem, 'addMessage').mockImplementation(() => null as never)
-  const order = createOrder(7, events, { isOrder: true })
+  const order = createOrderEditor(7, events, { isOrder: true })
   watchEarlierPayer(order)
   await order.load()
   Object.assign(order.fields, edit)

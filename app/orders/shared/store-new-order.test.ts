@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import type { OrderRecord } from '@bridge/server'
 import { $dialog } from '@/core'
 import { fakeServer, networkError, refusal } from '@/testing/fake-server'
-import { newSubmission, StillProcessingError, storeOrder, type OrderSubmission } from './store-order'
+import { newSubmission, StillProcessingError, storeNewOrder, type OrderSubmission } from './store-new-order'
 
 /** A mock server that can lose its responses. `keepsKeys`: it stores the keys of orders. */
 let stored: Record<string, any>[]
@@ -67,7 +67,7 @@ const order = (fields: object = {}) =>
     ...fields,
   }) as unknown as OrderRecord
 const send = (submission: OrderSubmission, fields?: object) =>
-  storeOrder(order(fields), submission, async () => {}, [])
+  storeNewOrder(order(fields), submission, async () => {}, [])
 
 test.each([true, false])(
   'after a lost response the order is stored once, with the latest input (keys: %s)',
@@ -106,7 +106,7 @@ test('a first request that arrives after the second was prepared does not replac
   await expect(send(submission)).rejects.toThrow()
   answer = 'given'
   const keep = async () => void store({ ...order(), order_key: submission.key })
-  await storeOrder(order({ comment: '새로' }), submission, keep, [])
+  await storeNewOrder(order({ comment: '새로' }), submission, keep, [])
   expect(stored.slice(1)).toMatchObject([{ comment: '새로' }])
 })
 

@@ -113,7 +113,7 @@ const comparable = ({ fields, lines }: Editable): Stored => ({
  * The stored order that the page shows, with its edits. All regions read and write `fields` and `lines`. Each region loads
  * its other data (payments, documents, memos) by `order.id` once the order is `ready`.
  */
-export function createOrder(
+export function createOrderEditor(
   /** Number of an order, a return or a repair. With `isOrder`, it is always an order's. */
   given: number,
   events: Partial<OrderEvents>,
@@ -317,9 +317,9 @@ async function showRefusal(error: unknown, title: string) {
   else await $dialog.alert('error', title, text)
 }
 
-export type StoredOrderState = ReturnType<typeof createOrder>
+export type OrderEditor = ReturnType<typeof createOrderEditor>
 
-const key: InjectionKey<StoredOrderState> = Symbol('stored order')
-export const provideOrder = (order: StoredOrderState) => provide(key, order)
+const key: InjectionKey<OrderEditor> = Symbol('stored order')
+export const provideOrder = (order: OrderEditor) => provide(key, order)
 /** The order of the surrounding page. */
-export const useOrder = (): StoredOrderState => inject(key)!
+export const useOrder = (): OrderEditor => inject(key)!

@@ -1,5 +1,5 @@
 import { isBlank, type Field } from './fields'
-import { RefusedWorkbook, type SheetContent, type SheetRow } from './sheet'
+import { RefusedWorkbook, type SheetContent, type SheetRow } from './read-sheet'
 
 type Fields = Record<string, Field>
 
@@ -180,7 +180,7 @@ function readTable<Of extends Sheet>(
 }
 
 /** Names hidden rows and further sheets. */
-export const remarksOn = ({ hiddenRows, otherSheets }: SheetContent): string[] => [
+export const describeUnreadParts = ({ hiddenRows, otherSheets }: SheetContent): string[] => [
   ...(hiddenRows ? [`필터 등으로 숨겨진 ${hiddenRows}개 행은 읽지 않습니다.`] : []),
   ...(otherSheets.length ? [`첫 번째 시트만 읽습니다. 읽지 않는 시트: ${otherSheets.join(', ')}`] : []),
 ]
@@ -202,11 +202,11 @@ export function readRows<Of extends Sheet>(
   }
   if (rows.length) refuseMergedNames(sheet, rows, start)
   const reading = readTable(sheet, rows[start]?.cells ?? [], rows.slice(start + 1), ignored)
-  return { ...reading, remarks: [...reading.remarks, ...remarksOn(content)] }
+  return { ...reading, remarks: [...reading.remarks, ...describeUnreadParts(content)] }
 }
 
 /** Reads rows that a page has sent for a preview, by the file's headers. */
-export function readRecords<Of extends Sheet>(
+export function readSentRows<Of extends Sheet>(
   sheet: Of,
   records: readonly Record<string, unknown>[],
 ): ReadRow<Of>[] {

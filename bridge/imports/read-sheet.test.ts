@@ -1,6 +1,6 @@
 import * as library from '@e965/xlsx'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { readAnySheet, readQuickSheet } from './sheet'
+import { readAnySheet, readQuickSheet } from './read-sheet'
 
 const headers = ['거래처명', '전화번호', '등록일', '금액']
 const zone = process.env.TZ

@@ -13,7 +13,7 @@ import {
   text,
   total,
 } from './fields'
-import { sheetOf } from './read-records'
+import { sheetOf } from './read-rows'
 
 /** The workbooks of all imports. Columns are in the order of the templates. */
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { amount, choice, code, day, payer, person, phone, pieces, piecesOf, text, type Field } from './fields'
-import { readRecords, readRows, sheetOf } from './read-records'
+import { readRows, readSentRows, sheetOf } from './read-rows'
 
 test.each<[(...headers: string[]) => Field, Record<string, unknown>]>([
   [
@@ -72,7 +72,7 @@ test.each([
   [true, ['합 계', '계', '합계: 84명', '총 84명', '총 수량(개)', '누계 1,200', '서울지점 요약', '총합계']],
   [false, ['계산기', '총명환', '합계장부', '계(桂)나무', '요약본', '총무']],
 ])('totals are refused: %s', (isTotal, names) => {
-  const read = readRecords(
+  const read = readSentRows(
     SHEET,
     names.map((name) => ({ 고객명: name, 금액: '1' })),
   )

@@ -61,7 +61,7 @@ const isSameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSO
  * Stores the order with the latest input. Returns null if the user cancels. `keep` saves the draft before the order is
  * sent, because the program may end before the response. `lines`: those of the draft, in the order of `order.products`.
  */
-export async function storeOrder(
+export async function storeNewOrder(
   order: OrderRecord,
   submission: OrderSubmission,
   keep: () => Promise<void>,
