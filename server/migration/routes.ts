@@ -1,3 +1,4 @@
+import { withoutSpaces } from '@bridge/imports/person'
 import { letterOf } from '@bridge/imports/read-rows'
 import { refuse, unwrapped, workbookReply, writeWorkbook, type Call, type Route, type Row } from '../engine'
 import { insurerHistoryRoutes } from './insurer-history'
@@ -21,18 +22,18 @@ function convert({ sent }: Call): Row {
   const rows: unknown[][] = (sent.fullSourceData ?? sent.sourceExcelData ?? []).filter(Array.isArray)
   const fields: string[] = sent.fixedHeaders ?? sent.targetFields ?? []
   if (fields.some((field) => typeof field !== 'string')) refuse(400, '열 이름은 글자여야 합니다.')
-  const plain = (text: unknown) => String(text ?? '').replace(/\s/g, '')
   const counts = rows.map(
-    (row) => fields.filter((field) => row.some((cell) => plain(cell) === plain(field))).length,
+    (row) =>
+      fields.filter((field) => row.some((cell) => withoutSpaces(cell) === withoutSpaces(field))).length,
   )
   const start = counts.indexOf(Math.max(...counts))
   if (!counts[start]) refuse(400, '템플릿과 같은 이름의 열을 찾을 수 없습니다.')
-  const headers = rows[start].map(plain)
-  const columns = fields.map((field) => headers.indexOf(plain(field)))
+  const headers = rows[start].map(withoutSpaces)
+  const columns = fields.map((field) => headers.indexOf(withoutSpaces(field)))
   const data = rows.slice(start + 1)
   const width = Math.max(...data.map((row) => row.length), 0)
   const others = Array.from({ length: width }, (_, at) => {
-    const count = columns.includes(at) ? 0 : data.filter((row) => plain(row[at])).length
+    const count = columns.includes(at) ? 0 : data.filter((row) => withoutSpaces(row[at])).length
     return count ? [`${headers[at] || letterOf(at)}(${count}개 행)`] : []
   }).flat()
   const warn = (text: string, names: string[]) =>

@@ -7,6 +7,7 @@ import {
   ageFromResidentNumber,
   dailyCapOf,
   notApplicableMessage,
+  sumOf,
   type DiabetesType,
   type InsulinUsage,
 } from './amounts'
@@ -89,8 +90,6 @@ const totalsOf = (claim: DiabetesClaim) => {
   return { days, tests, injections, blood, insulin }
 }
 
-const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
-
 interface OrderFacts {
   /** All claims of the order. */
   claims?: readonly DiabetesClaim[]
@@ -156,8 +155,8 @@ export function claimSupport(
       : null,
     earlier: {
       count: others.length,
-      blood: sum(others.map((other) => other.blood)),
-      insulin: sum(others.map((other) => other.insulin)),
+      blood: sumOf(others.map((other) => other.blood)),
+      insulin: sumOf(others.map((other) => other.insulin)),
     },
   }
 }
