@@ -70,6 +70,24 @@ test('ten quick clicks add ten, an order in between is kept, and a scan clicks n
   expect(stored('거즈')).toMatchObject({ quantity: 28, price: 1500, bcode: '8800000000001' })
 })
 
+test('an item is deleted after its last change of a count is stored', async () => {
+  const { num } = server.as().records.add('stock_items', { ...shared, name3: '솜', quantity: 20 })
+  await page.reload()
+  await row('솜').click()
+  await expect.poll(() => count()).toBe('20')
+  const requests: string[] = []
+  page.on('request', (request) => void requests.push(request.url()))
+  server.next('POST /getProducts', { late: 1500 })
+  await button('품목수량 하나 더하기').click()
+  await button('품목 삭제').click()
+  await dialog('품목 삭제').getByText('삭제', { exact: true }).last().click()
+  await dialog('삭제 완료').getByText('확인').click()
+  await detail.waitFor({ state: 'hidden' })
+  expect(server.as().records.get('stock_items', num)).toBeUndefined()
+  const changes = requests.filter((url) => /updateProductQuantities|deleteProducts/.test(url))
+  expect(changes.map((url) => url.split('/').at(-1))).toEqual(['updateProductQuantities', 'deleteProducts'])
+})
+
 test('a save changes only the edited fields', async () => {
   await row('붕대').click()
   await button('정보 수정').click()
