@@ -81,6 +81,7 @@ test('an item is deleted after its last change of a count is stored', async () =
   await button('품목수량 하나 더하기').click()
   await button('품목 삭제').click()
   await dialog('품목 삭제').getByText('삭제', { exact: true }).last().click()
+  await expect.poll(() => button('품목 삭제').isDisabled()).toBe(true)
   await dialog('삭제 완료').getByText('확인').click()
   await detail.waitFor({ state: 'hidden' })
   expect(server.as().records.get('stock_items', num)).toBeUndefined()
