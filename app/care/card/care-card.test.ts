@@ -124,6 +124,15 @@ test('earlier visits keep the signature with which they were signed', () => {
   expect(signatures()).toEqual(['data:a', 'data:own', ''])
 })
 
+test('a visit that is entered late gets the signature of its visitor, the newer ones keep theirs', () => {
+  const cards = [stored({ patient_sign: 'data:a', visit_rows: visits('2026-04-01', '2026-06-01') })]
+  const card = withStored(fresh(), cards)
+  card.devices[0].visits.push({ ...newVisit(), date: '2026-05-01' })
+  card.patientSign = 'data:b'
+  const signatures = cardsToSave(card, cards)[0].visit_rows.map(({ patientSign }) => patientSign)
+  expect(signatures).toEqual(['data:a', 'data:a', ''])
+})
+
 test('saving updates the stored cards, keeps changes by colleagues and reports conflicts', () => {
   const before = withStored(fresh(), [stored({ notes: '', visit_rows: visits('2026-04-01', '2026-05-01') })])
   const mine = structuredClone(before)

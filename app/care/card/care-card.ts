@@ -305,16 +305,20 @@ export const visitsOf = ({ devices }: CareCard) =>
 export function cardsToSave(card: CareCard, stored: readonly StoredCareCard[]): CareCardToSave[] {
   const found = card.devices.map((device) => storedOf(stored, device))
   const first = found.find(Boolean)
-  const newestDay = visitsOf(card).reduce((newest, { date }) => (date > newest ? date : newest), '')
+  const days = visitsOf(card).flatMap(({ date }) => date || [])
+  const storedDays = found.flatMap((known) => (known?.visit_rows ?? []).map((row) => dayOf(row.visit_date)))
+  const addedDays = days.filter((day) => !storedDays.includes(day))
+  /** The day that a new signature is for. An added visit may be older than the stored ones. */
+  const signedDay = (addedDays.length ? addedDays : days).sort().at(-1)
   return card.devices.map((device, at) => {
     const known = found[at]
-    /** A new signature applies to all units, but not to visits before the newest day. */
+    /** A new signature applies to all units, but not to visits of other days. */
     const signatures = (name: 'inspector_sign' | 'patient_sign', shown: string) => {
       const old = known?.[name] || ''
       const isNew = shown !== (first?.[name] ?? '')
       return {
         ofCard: isNew ? shown : old || shown,
-        ofVisit: (own: string, date: string) => own || (isNew && date && date < newestDay ? old : ''),
+        ofVisit: (own: string, date: string) => own || (isNew && date && date !== signedDay ? old : ''),
       }
     }
     const inspector = signatures('inspector_sign', card.inspectorSign)
