@@ -42,7 +42,7 @@ test('a member signs the application and is registered once, although responses 
   await place('은행명').fill('국민')
   await place('계좌 번호').fill('123-456-78901')
   await place('신청인 휴대전화번호').fill('010-0000-3001')
-  await place(/생년월일/).fill('500101234')
+  await place(/생년월일/).pressSequentially('500101234', { delay: 60 })
   await button('서명').click()
   await page.getByRole('menuitem', { name: '신청인 서명' }).click()
   const pad = (await dialog('신청인 서명').getByLabel('서명란').boundingBox())!
