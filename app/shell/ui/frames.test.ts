@@ -31,6 +31,8 @@ afterEach(() => {
   for (const { id } of [...dialogRequests]) settleDialog(id, null)
   mounted.forEach((wrapper) => wrapper.unmount())
   mounted = []
+  // Ends the pause after typed keys, which delays the focus of the next test's messages.
+  dispatchEvent(new Event('pointerdown'))
 })
 
 test('a frame hides with its kept-alive page, returns unchanged, and closes with the session', async () => {
